@@ -13,6 +13,7 @@
 #include "core/notes/SystemFolders.h"
 #include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
+#include "core/workspace/NearbyNote.h"
 #include "core/workspace/NoteLibrary.h"
 
 #include <QFile>
@@ -28,8 +29,7 @@ namespace {
 
 bool isAway(const FileError &error) { return error.code == ENOMEDIUM; }
 
-/// Soon, as a disk that is away doesn't.
-bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || (isDriveFailing(error.code) && !isAway(error)); }
+bool mayPass(const FileError &error) { return error.code == ENOSPC || error.code == EDQUOT || mayAnswerSoon(error.code); }
 
 /// What a moved note says may have followed already, when the work was begun by somebody who didn't finish it, or the note was saved
 /// since: then its file is younger than the move.
@@ -146,6 +146,11 @@ void LinkRun::rewriteClosedNotes(const QString &root, const QSet<QString> &chang
 {
     if (record)
         record->tellEarlier(moves);
+    if (auto near = noteNear(root + u'/', library.notes); near && record && !isResumed) {
+        for (const auto &[from, to] : std::as_const(moves))
+            near->path = NotePaths::moved(near->path, from, to); // the library may not know it yet
+        record->setNearby(*near);
+    }
     // Most of the time goes by while the disk takes in each file.
     const auto begin = [this](const QStringList &files) {
         return QtConcurrent::mapped(&Threads::background(), files, [this](const QString &file) {

@@ -7,6 +7,7 @@
 #include "base/FolderSync.h"
 #include "base/MountedDisks.h"
 #include "core/notes/NotePaths.h"
+#include "core/workspace/NearbyNote.h"
 
 #include <QDir>
 #include <QFile>
@@ -31,13 +32,17 @@ QString folder() { return AppFolders::state() + u"/moves"_s; }
 /// One disk that is back is reason enough to go on: others may never come.
 bool areAllAway(const QStringList &disks) { return !disks.isEmpty() && std::ranges::all_of(disks, MountedDisks::isAway); }
 
-/// Work that is left for later while there is no room to write it down.
-struct Remembered {
+/// What is left to do.
+struct Work {
     QString root;
+    QList<FileMover::Moved> moves = {};
+    NewTitle title = {};
+    QStringList awaited = {};
+    std::optional<NearbyFile> nearby = {};
+};
+/// While there is no room to write it down.
+struct Remembered : Work {
     FileTime begun;
-    QList<FileMover::Moved> moves;
-    NewTitle title;
-    QStringList awaited;
 };
 struct Memory {
     QMutex mutex;
@@ -66,9 +71,35 @@ std::optional<QString> formerIn(const QJsonObject &line)
     return former.isString() ? std::optional(former.toString()) : std::nullopt;
 }
 
-QStringList awaitedIn(const QJsonObject &line, const QStringList &before)
+/// The workspace may have been mounted elsewhere since it was begun.
+void setRoot(Work &work, const QString &root)
 {
-    return line.contains("awaits"_L1) ? line.value("awaits"_L1).toVariant().toStringList() : before;
+    const auto place = [&](const QString &path) { return NotePaths::moved(path, work.root, root); };
+    for (FileMover::Moved &move : work.moves)
+        move = {place(move.from), place(move.to)};
+    if (work.nearby)
+        work.nearby->path = place(work.nearby->path);
+    work.awaited.clear();
+    work.root = root;
+}
+
+Work read(QFile &record)
+{
+    Work work;
+    while (!record.atEnd()) {
+        const QJsonObject line = QJsonDocument::fromJson(record.readLine()).object();
+        if (line.contains("root"_L1))
+            setRoot(work, line.value("root"_L1).toString());
+        else if (line.contains("awaits"_L1))
+            work.awaited = line.value("awaits"_L1).toVariant().toStringList();
+        else if (line.contains("near"_L1))
+            work.nearby = {line.value("near"_L1).toString(), {line.value("modified"_L1).toString().toLongLong()}};
+        else if (line.contains("title"_L1))
+            work.title = {line.value("title"_L1).toString(), formerIn(line)};
+        else if (line.contains("from"_L1))
+            work.moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
+    }
+    return work;
 }
 
 /// Where something went on to.
@@ -104,7 +135,7 @@ MoveRecord::~MoveRecord()
     // Whoever finishes earlier work has to know where things have gone on to.
     const bool stays = m_isKept || m_isLeft || isWaiting || (!m_moves.isEmpty() && memory().isAnyBefore(m_path, m_root));
     if (stays && !m_file)
-        memory().left.append({m_root, m_begun, m_moves, m_title, isWaiting ? m_awaited : QStringList()});
+        memory().left.append({{m_root, m_moves, m_title, isWaiting ? m_awaited : QStringList()}, m_begun});
     if (!stays)
         removeFile();
     else if (isWaiting)
@@ -167,13 +198,21 @@ bool MoveRecord::isAnyLeft(const QString &root)
     const QStringList names = QDir(folder()).entryList(QDir::Files);
     return std::ranges::any_of(names, [&root](const QString &name) {
         QFile file(folder() + u'/' + name);
-        if (!file.open(QIODevice::ReadOnly) || QJsonDocument::fromJson(file.readLine()).object().value("root"_L1).toString() != root)
-            return false;
-        QStringList awaited;
-        while (!file.atEnd())
-            awaited = awaitedIn(QJsonDocument::fromJson(file.readLine()).object(), awaited);
-        return !areAllAway(awaited);
+        const Work work = file.open(QIODevice::ReadOnly) ? read(file) : Work();
+        return work.root == root && !areAllAway(work.awaited);
     });
+}
+
+void MoveRecord::findFormer(const QString &root)
+{
+    for (const QString &name : QDir(folder()).entryList(QDir::Files)) {
+        QFile file(folder() + u'/' + name);
+        const Work work = file.open(QIODevice::ReadWrite) ? read(file) : Work();
+        if (!work.nearby || work.root == root || !isAt(NotePaths::moved(work.nearby->path, work.root, root), *work.nearby))
+            continue;
+        if (!FileNames::isTaken(work.nearby->path)) // else this is a copy
+            file.write(QJsonDocument(QJsonObject{{u"root"_s, root}}).toJson(QJsonDocument::Compact) + '\n');
+    }
 }
 
 void MoveRecord::tellEarlier(const QList<FileMover::Moved> &moves) const
@@ -205,18 +244,13 @@ std::optional<QList<std::shared_ptr<MoveRecord>>> MoveRecord::leftBehind(const Q
         QFile text;
         if (!file || !text.open(*file, QIODevice::ReadOnly))
             continue;
-        const QJsonObject first = QJsonDocument::fromJson(text.readLine()).object();
-        if (first.value("root"_L1).toString() != root)
+        const Work work = read(text);
+        if (work.root != root)
             continue;
         std::shared_ptr<MoveRecord> record(new MoveRecord(root, path, std::move(file)));
-        while (!text.atEnd()) {
-            const QJsonObject line = QJsonDocument::fromJson(text.readLine()).object();
-            record->m_awaited = awaitedIn(line, record->m_awaited);
-            if (line.contains("title"_L1))
-                record->m_title = {line.value("title"_L1).toString(), formerIn(line)};
-            else if (line.contains("from"_L1))
-                record->m_moves.append({line.value("from"_L1).toString(), line.value("to"_L1).toString()});
-        }
+        record->m_moves = work.moves;
+        record->m_title = work.title;
+        record->m_awaited = work.awaited;
         records.append(record);
     }
     QList<Remembered> remembered;
@@ -269,6 +303,11 @@ void MoveRecord::setTitle(const NewTitle &title)
 {
     m_title = title;
     write({QJsonObject{{u"title"_s, title.text}, {u"former"_s, title.former ? QJsonValue(*title.former) : QJsonValue()}}});
+}
+
+void MoveRecord::setNearby(const NearbyFile &note)
+{
+    write({QJsonObject{{u"near"_s, note.path}, {u"modified"_s, QString::number(note.modified.nanoseconds)}}});
 }
 
 std::optional<MoveRecord::Moves> MoveRecord::moves(const QList<std::shared_ptr<MoveRecord>> &records)

@@ -16,6 +16,7 @@
 
 class FormerTexts;
 class QJsonObject;
+struct NearbyFile;
 
 /// What is being moved, written down before it happens. When the program ends before all links have followed, whoever opens
 /// the folder next on this computer finds the record and finishes the work. Where nothing can be written down it lasts as long
@@ -34,6 +35,8 @@ public:
     static QStringList placesNow(const QStringList &paths, const QString &root);
     /// Whether there are any that don't wait for a disk; for any thread.
     static bool isAnyLeft(const QString &root);
+    /// Those of a folder whose disk was mounted elsewhere until now are of this one.
+    static void findFormer(const QString &root);
     /// The work is done, unless it is to be kept.
     ~MoveRecord();
 
@@ -56,6 +59,8 @@ public:
     bool isWaiting() const;
     /// What was moved before, and is still to be followed on such disks, has moved on.
     void tellEarlier(const QList<FileMover::Moved> &moves) const;
+    /// A note of the workspace, whose disk comes and goes.
+    void setNearby(const NearbyFile &note);
     /// Whether nobody can tell now what has really happened.
     bool isAway() const;
     /// It stays as it was found.

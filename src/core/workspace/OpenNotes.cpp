@@ -4,7 +4,6 @@
 #include "base/AskDrive.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
-#include "base/MountedDisks.h"
 #include "base/Presence.h"
 #include "base/Spelling.h"
 #include "base/TemporaryItem.h"
@@ -15,6 +14,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/NearbyNote.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/NoteNames.h"
@@ -47,20 +47,6 @@ bool isUntouched(const DocumentSession &session, const QString &firstText)
     const QString text = session.editor().displayedText();
     const QStringView written = Trim::blanksAndNewlines(text);
     return !session.editor().awaitsFiles() && (written.isEmpty() || written == u'#' || written == Trim::blanksAndNewlines(firstText));
-}
-
-/// For a new note on a disk that comes and goes. What is oldest will hardly change until the disk is back.
-std::optional<NearbyFile> noteNear(const QString &file, const QList<NoteSummary> &notes)
-{
-    const QString disk = MountedDisks::holding(file), folder = FileNames::folderOf(file);
-    const auto order = [&folder](const QString &path, FileTime modified) { return std::pair(FileNames::folderOf(path) != folder, modified.nanoseconds); };
-    std::optional<NearbyFile> nearest;
-    for (const NoteSummary &note : disk.isEmpty() ? QList<NoteSummary>() : notes) {
-        const bool isNearer = !nearest || order(note->path, note->modified) < order(nearest->path, nearest->modified);
-        if (isNearer && MountedDisks::holding(note->path) == disk)
-            nearest = {note->path, note->modified};
-    }
-    return nearest;
 }
 
 } // namespace

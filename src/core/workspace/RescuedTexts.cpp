@@ -4,7 +4,6 @@
 #include "base/AppSettings.h"
 #include "base/FailingDrive.h"
 #include "base/FileContents.h"
-#include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/FolderMaking.h"
@@ -19,6 +18,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
+#include "core/workspace/NearbyNote.h"
 #include "core/workspace/Workspace.h"
 
 #include <QDir>
@@ -150,7 +150,7 @@ QString placeIn(const QString &root, const RescueCopy::Left &left)
         return left.file;
     const auto isNear = [&root, &left](qsizetype rest) {
         const QString &nearby = left.nearby ? left.nearby->path : QString();
-        return nearby.startsWith(QStringView(left.file).first(rest + 1)) && FileDates::modified(root + nearby.sliced(rest)) == left.nearby->modified;
+        return nearby.startsWith(QStringView(left.file).first(rest + 1)) && isAt(root + nearby.sliced(rest), *left.nearby);
     };
     for (qsizetype rest = left.file.indexOf(u'/', 1); rest > 0; rest = left.file.indexOf(u'/', rest + 1)) {
         const QString place = root + left.file.sliced(rest);

@@ -592,7 +592,11 @@ void Workspace::refresh()
 /// Hardly ever is anything left to do, and whoever looks after links has to lock the folder, which a slow drive takes its time for.
 void Workspace::resumeLinks()
 {
-    m_files.async([root = m_root] { return MoveRecord::isAnyLeft(root); }, m_events.get(), [this](bool isAny) {
+    const auto look = [root = m_root] {
+        MoveRecord::findFormer(root);
+        return MoveRecord::isAnyLeft(root);
+    };
+    m_files.async(look, m_events.get(), [this](bool isAny) {
         if (isAny)
             m_openNotes.links().resume();
     });

@@ -1,6 +1,7 @@
 #include "base/AppFolders.h"
 #include "base/AppSettings.h"
 #include "base/MountedDisks.h"
+#include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
@@ -149,8 +150,15 @@ private slots:
         QTRY_COMPARE(read(u"notes/in/y.md"_s), u"[pic](../private/p.png)\n"_s);
     }
 
+    void aDiskThatGoesWhileLinksFollowLeavesNoneDead_data()
+    {
+        QTest::addColumn<QString>("next");
+        QTest::newRow("same place") << u"vault"_s;
+        QTest::newRow("mounted elsewhere") << u"other"_s;
+    }
     void aDiskThatGoesWhileLinksFollowLeavesNoneDead()
     {
+        QFETCH(const QString, next);
         const auto name = [](int note) { return u"cipher/%1.md"_s.arg(note); };
         const auto countFollowed = [&] {
             int count = 0;
@@ -170,8 +178,30 @@ private slots:
         const int followed = countFollowed();
         if (followed == 300)
             qWarning("The disk went too late");
-        QVERIFY(unlock(u"vault"_s));
+        if (next != u"vault"_s) {
+            end();
+            start();
+        }
+        QVERIFY(unlock(next));
+        if (next != u"vault"_s)
+            QVERIFY(open(next));
         QTRY_COMPARE(countFollowed(), 300);
+    }
+
+    void aLockedFolderHoldsUpNothingElse()
+    {
+        write(u"notes/x.md"_s, u"# x\n"_s);
+        QVERIFY(unlock(u"notes/private"_s));
+        QVERIFY(open(u"notes"_s));
+        QTRY_COMPARE(m_workspace->library().notes().size(), 3);
+        QVERIFY(lock(u"notes/private"_s));
+        const QString note = m_workspace->openNotes().create(path(u"notes/private/new.md"_s), u"# new"_s).file();
+        m_editor->typeAtEnd(u"!"_s);
+        QTRY_VERIFY(!m_workspace->openNotes().withUnsavedProblem().isEmpty());
+        m_workspace->files().trash(note);
+        m_workspace->files().archive({path(u"notes/x.md"_s)});
+        QTRY_VERIFY(QFile::exists(path(u"notes/_Archive/x.md"_s)));
+        QVERIFY(isBare(u"notes/private"_s));
     }
 
     void wordsComeBackWhereverTheDiskIs()
