@@ -84,6 +84,8 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   img { max-height: 80vh; object-fit: contain; object-position: 0 0; }
   .figures { orphans: 1; widows: 1; }
   .figures img { padding-bottom: 1.6em; margin-bottom: -1.6em; } /* takes no room, but has to be on the same page: so the line below is */
+  .named { display: inline-block; width: 100%; }
+  .named img { padding: 0; margin: 0; }
   h1, h2, h3, h4, h5, h6, .together, .figure, pre, blockquote, .callout, table, tr, img { break-inside: avoid; }
   .long > * { break-inside: auto; }
   /* Takes no room, but has to be on the same page: so what follows begins there, too. */

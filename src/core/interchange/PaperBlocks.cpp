@@ -139,6 +139,19 @@ QString PaperBlocks::joined(const QList<PaperBlock> &blocks)
     return parts.join(u'\n');
 }
 
+QString PaperBlocks::withNamesAbove(const QString &page)
+{
+    // What a note says holds no brackets, so these are tags.
+    static const Pattern figures(uR"~((<p class="figures"[^>]*>)(?!<img )((?:[^<]++|<(?!/p>))++))~");
+    static const Pattern named(uR"~((?<![^\n])(?!<img )[^\n]{1,200}<br>\n<img [^>]*>(?=<br>\n|$))~");
+    return figures.replace(page, [](const Pattern::Match &match) -> QString {
+        const QStringView lines = match.text(2);
+        if (!lines.sliced(lines.lastIndexOf(u'\n') + 1).startsWith(u"<img "))
+            return match.text().toString(); // names may stand below
+        return match.text(1) % named.replace(lines, [](const Pattern::Match &picture) -> QString { return u"<span class=\"named\">" % picture.text() % u"</span>"; });
+    });
+}
+
 QString PaperBlocks::emptyLines(qsizetype count) { return u"\n<div class=\"empty\" style=\"--lines:%1\"></div>"_s.arg(count); }
 
 QString PaperBlocks::fitted(QList<QStringList> &cells)

@@ -26,6 +26,9 @@ PaperBlock whole(const QString &html, const QList<QStringView> &lines, PaperBloc
 /// With headings and names in one element with what they stand over, as far as that can't begin on the next page by itself.
 QString joined(const QList<PaperBlock> &blocks);
 
+/// The page with the names of pictures on the same sheets as these, where somebody wrote each name in the line above.
+QString withNamesAbove(const QString &page);
+
 /// Behind a block, what a letter leaves free for a signature: paper shows it, screens don't.
 QString emptyLines(qsizetype count);
 

@@ -1,4 +1,5 @@
 #include "core/interchange/HtmlAddresses.h"
+#include "core/interchange/PaperBlocks.h"
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
 #include "ui/print/PdfLayout.h"
@@ -66,6 +67,13 @@ private slots:
     {
         QCOMPARE(HtmlAddresses::withoutLocalLinks(u"<a href=\"a.pdf\">a</a> <a href=\"file:///home/b\">b</a> <a href=\"https://c.jp\">c</a> <a href=\"#d\" id=\"e\">d</a>"_s),
                  u"<a>a</a> <a>b</a> <a href=\"https://c.jp\">c</a> <a href=\"#d\" id=\"e\">d</a>"_s);
+    }
+
+    void namesStayWithThePicturesBelowThem()
+    {
+        const QString below = u"<p class=\"figures\"><img src=\"a\"><br>\nA<br>\n<img src=\"b\"><br>\nB</p>"_s;
+        QCOMPARE(PaperBlocks::withNamesAbove(u"<p class=\"figures\" dir=\"auto\">x<br>\n<em>A</em><br>\n<img src=\"a\"><br>\n<img src=\"b\"></p>\n"_s + below),
+                 u"<p class=\"figures\" dir=\"auto\">x<br>\n<span class=\"named\"><em>A</em><br>\n<img src=\"a\"></span><br>\n<img src=\"b\"></p>\n"_s + below);
     }
 
     /// One that names a device which never answers: the program that draws knows better than to read it.

@@ -1,4 +1,5 @@
 #include "core/interchange/HtmlAddresses.h"
+#include "core/interchange/PaperBlocks.h"
 #include "ui/print/PagePictures.h"
 #include "ui/theme/Fonts.h"
 
@@ -61,7 +62,8 @@ QUrl pageFrom(QFile &input, const QString &folder, Contents &contents)
 {
     const QString page = HtmlAddresses::withoutLocalLinks(QString::fromUtf8(input.readAll()));
     const auto store = [&contents](const QByteArray &data, const QString &type) { return contents.add(data, type); };
-    return QUrl(contents.add(PagePictures::replaced(page, folder, PagePictures::paper, store).toUtf8(), QStringLiteral("text/html")));
+    const QString shown = PaperBlocks::withNamesAbove(PagePictures::replaced(page, folder, PagePictures::paper, store));
+    return QUrl(contents.add(shown.toUtf8(), QStringLiteral("text/html")));
 }
 
 QPageLayout layout(const QStringList &lengths)
