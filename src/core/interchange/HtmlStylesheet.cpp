@@ -66,7 +66,7 @@ th { background: [code background]; font-weight: 600; text-align: start; }
   p { white-space: pre-wrap; tab-size: 24px; }
   p br { display: none; }
   li, th, td { white-space: pre-wrap; tab-size: 24px; }
-  .footnotes li, li.task { white-space: normal; }
+  .footnotes li, li.task:not(.typed) { white-space: normal; }
   .name { white-space: pre; }
   a:not([href]) { color: inherit; text-decoration: none; }
   /* Of a page with anything translucent, printers get a bitmap. */

@@ -152,6 +152,12 @@ QString PaperBlocks::withNamesAbove(const QString &page)
     });
 }
 
+QString PaperBlocks::withBlanksInTasks(const QString &page)
+{
+    static const Pattern task(uR"~(<li class="(task"[^>]*><input [^>]*>) )~");
+    return task.replace(page, [](const Pattern::Match &match) -> QString { return u"<li class=\"typed " % match.text(1); });
+}
+
 QString PaperBlocks::emptyLines(qsizetype count) { return u"\n<div class=\"empty\" style=\"--lines:%1\"></div>"_s.arg(count); }
 
 QString PaperBlocks::fitted(QList<QStringList> &cells)

@@ -28,6 +28,8 @@ QString joined(const QList<PaperBlock> &blocks);
 
 /// The page with the names of pictures on the same sheets as these, where somebody wrote each name in the line above.
 QString withNamesAbove(const QString &page);
+/// The page with blanks and tabs in tasks as wide as they were typed: only the one behind the box is none of them.
+QString withBlanksInTasks(const QString &page);
 
 /// Behind a block, what a letter leaves free for a signature: paper shows it, screens don't.
 QString emptyLines(qsizetype count);

@@ -1,4 +1,5 @@
 #include "core/interchange/HtmlAddresses.h"
+#include "core/interchange/HtmlRenderer.h"
 #include "core/interchange/PaperBlocks.h"
 #include "ui/print/PagePictures.h"
 #include "ui/print/PaperPrinting.h"
@@ -74,6 +75,12 @@ private slots:
         const QString below = u"<p class=\"figures\"><img src=\"a\"><br>\nA<br>\n<img src=\"b\"><br>\nB</p>"_s;
         QCOMPARE(PaperBlocks::withNamesAbove(u"<p class=\"figures\" dir=\"auto\">x<br>\n<em>A</em><br>\n<img src=\"a\"><br>\n<img src=\"b\"></p>\n"_s + below),
                  u"<p class=\"figures\" dir=\"auto\">x<br>\n<span class=\"named\"><em>A</em><br>\n<img src=\"a\"></span><br>\n<img src=\"b\"></p>\n"_s + below);
+    }
+
+    void tasksBeginWithTheirText()
+    {
+        const QString page = PaperBlocks::withBlanksInTasks(HtmlRenderer::document({}, u"- [x] a  b"_s));
+        QVERIFY2(page.contains(u"<li class=\"typed task\"") && page.contains(u" checked>a  b</li>"), qPrintable(page.right(200)));
     }
 
     /// One that names a device which never answers: the program that draws knows better than to read it.

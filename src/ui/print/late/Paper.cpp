@@ -60,7 +60,7 @@ private:
 /// The address of the page, with pictures that the engine can show.
 QUrl pageFrom(QFile &input, const QString &folder, Contents &contents)
 {
-    const QString page = HtmlAddresses::withoutLocalLinks(QString::fromUtf8(input.readAll()));
+    const QString page = PaperBlocks::withBlanksInTasks(HtmlAddresses::withoutLocalLinks(QString::fromUtf8(input.readAll())));
     const auto store = [&contents](const QByteArray &data, const QString &type) { return contents.add(data, type); };
     const QString shown = PaperBlocks::withNamesAbove(PagePictures::replaced(page, folder, PagePictures::paper, store));
     return QUrl(contents.add(shown.toUtf8(), QStringLiteral("text/html")));
