@@ -188,3 +188,18 @@ void EditGate::pass(Meaning meaning, const std::function<void()> &edit)
     if (meaning == Meaning::Word || meaning == Meaning::Composed || meaning == Meaning::Block)
         edit();
 }
+
+void EditGate::takeAway(TextRange dragged, const std::function<void()> &edit)
+{
+    if (m_isOpen || m_context.reveal.mode() == SyntaxReveal::Mode::Always)
+        return edit();
+    const QScopedValueRollback open(m_isOpen, true);
+    const TextRange selection = m_surface.selectedRange();
+    const BlocksAround blocks(m_context, dragged);
+    m_surface.store().beginTrial();
+    edit();
+    if (blocks.stand(m_surface.store().triedEdits(), BlocksAround::Kept::Others))
+        m_surface.store().endTrial(true);
+    else
+        m_surface.takeBackTrial(selection);
+}

@@ -29,6 +29,8 @@ public:
 
     /// What an edit does by other edits is a part of it.
     void pass(Meaning meaning, const std::function<void()> &edit);
+    /// What was dragged elsewhere leaves its old place, or stays there, too, where a block needs it.
+    void takeAway(TextRange dragged, const std::function<void()> &edit);
     /// The edit that is passing brings something back as it was.
     void bringsBack() { m_isRestoring = true; }
     /// What was selected when the edit that is passing was asked for. It may be made in a narrower place.

@@ -223,7 +223,10 @@ void EditorTextView::deleteText(TextRange range)
     const bool isSelection = range == selectedRange(); // which may get narrower
     m_gate.pass(EditGate::Meaning::Erasure, [&] { m_deletions.erase(isSelection ? selectedRange() : range); });
 }
-void EditorTextView::takeAway(TextRange range) { m_edits.takeAway(range); }
+void EditorTextView::takeAway(TextRange range)
+{
+    m_gate.takeAway(range, [&] { m_edits.takeAway(range); });
+}
 void EditorTextView::insertText(const QString &text, std::optional<TextRange> replacementRange)
 {
     // Who writes markup means it.
