@@ -4,7 +4,7 @@
 
 #include <libheif/heif.h>
 
-#include <cstring>
+#include <algorithm>
 #include <memory>
 
 namespace {
@@ -78,12 +78,16 @@ QSize codedSize(QByteArrayView bytes)
 QSize largestCoded(const QByteArray &file)
 {
     QSize largest(0, 0);
+    qsizetype endOfHeads = 0;
     for (qsizetype at = 4; at + 2 < file.size(); ++at) {
+        const quint32 length = qFromBigEndian<quint32>(file.constData() + at - 4);
+        if (file[at] == 'h' && QByteArrayView(file).sliced(at).startsWith("hvcC"))
+            endOfHeads = length < 31 ? file.size() : std::max(endOfHeads, at - 4 + qsizetype(length)); // a lesser one stands for another
         if ((file[at] & 0x7f) != 0x42 || uchar(file[at + 1]) > 7)
             continue;
-        // Its length stands before it, in two or four bytes.
-        const quint32 length = qFromBigEndian<quint32>(file.constData() + at - 4);
-        if ((length & 0xffff) < 15 && (length < 15 || length > file.size() - at))
+        // Its length stands before it: among the heads in two bytes, among the pixels in four. Two would fit so many places there that
+        // some photographs seemed huge by chance.
+        if ((length < 15 || length > file.size() - at) && (at >= endOfHeads || (length & 0xffff) < 15))
             continue;
         const QSize size = codedSize(QByteArrayView(file).sliced(at + 2));
         if (qint64(size.width()) * size.height() > qint64(largest.width()) * largest.height())
