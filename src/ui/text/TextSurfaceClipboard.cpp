@@ -92,8 +92,9 @@ void TextSurface::cut()
 void TextSurface::paste()
 {
     unmarkText();
-    if (const QMimeData *data = copiedData())
-        readSelection(*data);
+    const QMimeData *data = copiedData();
+    if (data && !readSelection(*data) && !data->hasFormat(plainText))
+        pasteAsPlainText(); // of a page, code and cells take the words
 }
 
 void TextSurface::pasteAsPlainText()

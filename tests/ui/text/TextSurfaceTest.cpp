@@ -590,8 +590,8 @@ private slots:
         auto *page = new QMimeData; // some programs offer no plain text
         page->setHtml(u"<p>c <b>d</b><img src='e.png'></p><p>f</p>"_s);
         QApplication::clipboard()->setMimeData(page);
-        bench.run(u"pasteAsPlainText"_s);
-        QCOMPARE(bench.shown(), u"<a.b>a.bc d\nf‸四五x"_s);
+        bench.run(u"pasteAsPlainText paste"_s);
+        QCOMPARE(bench.shown(), u"<a.b>a.bc d\nfc d\nf‸四五x"_s);
     }
 
     void fineWheelsScrollByThePixel()
