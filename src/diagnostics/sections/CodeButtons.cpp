@@ -78,4 +78,8 @@ void Sections::codeButtons()
     QApplication::clipboard()->setText(before);
     hover(view, u"見本"_s);
     same(u"コードブロックの外へ出ると、ボタンが消える"_s, shown(view, copy) + shown(view, language), QString());
+
+    EditorProbe list(u"# 見本\n\n- ```swift\n  ~~~\n  let value = 42\n  ```"_s, {});
+    hover(list.view(), u"let value"_s);
+    same(u"箇条書きの記号の後ろで始まるコードも、言語を切り替えられる"_s, [&] { return choose(list.view(), u"Python"_s); }, u"- ```python Python"_s);
 }

@@ -13,6 +13,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// What names the language of a block. A fence behind an item's marker stands in the line above its block.
+std::optional<TextRange> languageWord(const EditorHost &host, const QString &text, qsizetype block)
+{
+    const DocumentStructure &structure = host.structure();
+    const auto above = structure.lineBeside(structure.lineIndex(block), -1);
+    const auto ofItem = above && above->kind.isListItem() ? CodeLanguages::infoRange(text, above->start) : std::nullopt;
+    return ofItem ? ofItem : CodeLanguages::infoRange(text, block);
+}
+
+} // namespace
+
 CodeBlockButtons::CodeBlockButtons(EditorHost &host)
     : m_host(host)
 {
@@ -147,7 +160,7 @@ void CodeBlockButtons::showLanguages()
 void CodeBlockButtons::setLanguage(const QString &id)
 {
     TextSurface &surface = m_host.surface();
-    const auto word = m_block ? CodeLanguages::infoRange(surface.text(), m_block->location) : std::nullopt;
+    const auto word = m_block ? languageWord(m_host, surface.text(), m_block->location) : std::nullopt;
     if (!word)
         return;
     const qsizetype growth = id.size() - word->length;
