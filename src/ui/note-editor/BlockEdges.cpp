@@ -14,7 +14,7 @@ QStringView leadOf(const EditorContext &context, const StructureLine &line)
     const QStringView text = context.store.view(line.contentRange());
     if (line.kind.type == StructureLineKind::Quote)
         return text.first(std::min(line.kind.marker, text.size()));
-    return line.kind.isFence() ? Trim::leadingSpacesAndTabs(text) : QStringView();
+    return line.kind.isFence() || line.kind.type == StructureLineKind::ImageRow ? Trim::leadingSpacesAndTabs(text) : QStringView();
 }
 
 /// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
