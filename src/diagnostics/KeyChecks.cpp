@@ -3,6 +3,7 @@
 #include "diagnostics/EditorProbe.h"
 #include "diagnostics/MarkedText.h"
 #include "diagnostics/SelfTest.h"
+#include "ui/text/DraggedText.h"
 #include "ui/text/TextSurface.h"
 
 #include <QCoreApplication>
@@ -34,17 +35,11 @@ void drag(EditorProbe &probe, const QString &target)
 {
     EditorTextView &view = probe.view();
     const qsizetype place = view.text().indexOf(target), length = view.text().size();
-    TextRange dragged = view.selectedRange();
+    const TextRange dragged = view.selectedRange();
     const auto data = view.writeSelection();
     if (place < 0 || !data)
         throw SelfTest::Missing(target);
-    view.store().beginUndoGroup();
-    view.setSelectedRange({place, 0});
-    view.readSelection(*data);
-    if (place < dragged.location)
-        dragged.location += view.text().size() - length;
-    view.takeAway(dragged);
-    view.store().endUndoGroup();
+    putDragged(view, *data, place, [&] { return place < dragged.location ? dragged.shifted(view.text().size() - length) : dragged; });
 }
 
 void press(EditorProbe &probe, const QString &key)

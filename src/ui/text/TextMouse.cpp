@@ -2,6 +2,7 @@
 
 #include "ui/commands/CopiedData.h"
 #include "ui/text/DragStart.h"
+#include "ui/text/DraggedText.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -252,9 +253,5 @@ void TextMouse::drop(const QMimeData &data, QPointF point, bool copies)
     const bool moves = m_dragged && !copies && m_surface.text().sliced(m_dragged->range.location, m_dragged->range.length) == m_dragged->text;
     if (moves && place.offset >= m_dragged->range.location && place.offset <= m_dragged->range.end())
         return;
-    m_surface.store().beginUndoGroup();
-    m_surface.setSelectedRange({place.offset, 0});
-    if (m_surface.readSelection(data) && moves)
-        m_surface.takeAway(m_dragged->range);
-    m_surface.store().endUndoGroup();
+    putDragged(m_surface, data, place.offset, [this, moves] { return moves ? std::optional(m_dragged->range) : std::nullopt; });
 }

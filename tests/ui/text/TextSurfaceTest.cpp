@@ -1,4 +1,5 @@
 #include "base/Characters.h"
+#include "ui/text/DraggedText.h"
 #include "ui/text/TextScrollArea.h"
 #include "ui/text/TextSurface.h"
 
@@ -494,6 +495,20 @@ private slots:
         QApplication::sendEvent(bench.surface, &dropped);
         QCOMPARE(dropped.dropAction(), Qt::CopyAction);
         QCOMPARE(bench.shown(), u"abx\ny‸cd"_s);
+    }
+
+    void draggedTextGoesOnlyWhereItIsTaken()
+    {
+        struct Refusing : TextTool {
+            bool allowsChange(TextRange range, const QString &) const override { return range.location < 5; }
+        };
+        Bench bench(u"a‸bc‸d\nefgh"_s);
+        bench.surface->addTool(std::make_unique<Refusing>());
+        const auto data = bench.surface->writeSelection();
+        putDragged(*bench.surface, *data, 7, [] { return TextRange{1, 2}; });
+        QCOMPARE(bench.surface->text(), u"abcd\nefgh"_s);
+        putDragged(*bench.surface, *data, 0, [] { return TextRange{3, 2}; });
+        QCOMPARE(bench.shown(), u"bc‸ad\nefgh"_s);
     }
 
     void theMenuKeepsTheSelection()
