@@ -296,6 +296,15 @@ std::optional<QString> EditorTextView::replacementFor(TextRange range, const QSt
     return context().lines.lineAt(range.location).kind.isTable() ? TableCellText::escape(text) : text;
 }
 
+TextRange EditorTextView::readAsOne(TextRange range) const
+{
+    const StructureLine line = context().lines.lineAt(range.location);
+    if (!line.table)
+        return range;
+    const TableBlock table = structure().table(*line.table);
+    return TextRange::between(structure().lines[table.firstLine].start, structure().lines[table.lastLine].contentEnd());
+}
+
 EditorHost::Piece EditorTextView::piece(TextRange selection) const
 {
     // Blanks may stand before hidden marks at its end.

@@ -183,16 +183,26 @@ qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString
     qsizetype caret = m_selection.location;
     m_store.beginUndoGroup();
     ++m_changing;
-    // From the end, so that the ranges before stay right; one by one, so that what stands between them keeps its place.
+    // From the end, so that the ranges before stay right; one by one, so that what stands between them keeps its place. Only
+    // what is read as a whole is read once for all changes in it.
     qsizetype count = 0;
-    for (auto range = ranges.crbegin(); range != ranges.crend(); ++range) {
-        const auto replacement = replacementFor(*range, text);
-        if (!replacement || !shouldChangeText(*range, *replacement))
-            continue;
-        m_store.replace(*range, *replacement, TextStore::EditKind::Step, typingAttributes(*range));
-        if (range->location < caret)
-            caret = std::max(caret, range->end()) + replacement->size() - range->length;
-        ++count;
+    for (auto range = ranges.crbegin(); range != ranges.crend();) {
+        const TextRange whole = readAsOne(*range);
+        QList<std::pair<TextRange, QString>> changes;
+        do {
+            if (const auto replacement = replacementFor(*range, text))
+                changes.append({*range, *replacement});
+        } while (++range != ranges.crend() && whole.contains(*range));
+        m_store.beginEditing();
+        for (const auto &[place, replacement] : std::as_const(changes)) {
+            if (!shouldChangeText(place, replacement))
+                continue;
+            m_store.replace(place, replacement, TextStore::EditKind::Step, typingAttributes(place));
+            if (place.location < caret)
+                caret = std::max(caret, place.end()) + replacement.size() - place.length;
+            ++count;
+        }
+        m_store.endEditing();
     }
     setSelectedRange({caret, 0});
     --m_changing;

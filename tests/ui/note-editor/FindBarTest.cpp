@@ -172,6 +172,14 @@ private slots:
         }
     }
 
+    void cellsStayApartWhenAllIsReplacedInTheirRow()
+    {
+        Searched note(u"# 題\n| 犬犬 | b |\n| --- | --- |\n| 犬 | 犬犬 |\n| \\犬\\\\犬| 犬1犬 |"_s);
+        note.search(u"犬"_s);
+        QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+        QCOMPARE(note.editor.displayedText(), u"# 題\n|  | b |\n| --- | --- |\n|  |  |\n| \\犬\\\\| 1 |"_s);
+    }
+
     void replacesOnlyWhatReadsAsTyped()
     {
         const struct {
