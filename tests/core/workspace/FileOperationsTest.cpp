@@ -619,7 +619,7 @@ private slots:
         notes().open(path(u"a.md"_s));
         LinkRewriter::Turn other;
         notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
-        QTRY_VERIFY(other);
+        QTRY_VERIFY(other.use_count() > 0);
         QTRY_VERIFY(other.use_count() > 0); // one that came later would never be given back
         m_workspace->naming().finishNote(path(u"a.md"_s), u"新"_s, u"a"_s);
         m_workspace->naming().finishNote(path(u"b.md"_s), u"次"_s, u"b"_s);

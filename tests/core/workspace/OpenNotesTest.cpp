@@ -127,7 +127,7 @@ private slots:
         QTRY_VERIFY(m_workspace->library().note(path(u"z.md"_s)));
         LinkRewriter::Turn other; // something else is being moved
         notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
-        QTRY_VERIFY(other);
+        QTRY_VERIFY(other.use_count() > 0);
         open(u"a.md"_s);
         m_editor->setText(u"# 題\n"_s);
         for (int i = 0; i < 12; ++i) {
@@ -800,7 +800,7 @@ private slots:
         DocumentSession *const c = open(u"c.md"_s);
         LinkRewriter::Turn other; // so that nobody looks before the links follow
         notes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
-        QTRY_VERIFY(other);
+        QTRY_VERIFY(other.use_count() > 0);
         QTRY_VERIFY(other.use_count() > 0);
         m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
         QVERIFY(QFile::remove(path(u"b.md"_s)));

@@ -181,7 +181,7 @@ private slots:
     {
         LinkRewriter::Turn other; // something else is being moved
         m_workspace->openNotes().links().whenReady([&other](const LinkRewriter::Turn &turn) { other = turn; });
-        QTRY_VERIFY(other);
+        QTRY_VERIFY(other.use_count() > 0);
         click(3);
         key(Qt::Key_Backspace, Qt::ControlModifier);
         QTRY_COMPARE(listed(), u"012456789"_s);
