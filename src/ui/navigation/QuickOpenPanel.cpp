@@ -80,11 +80,13 @@ QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(interfaceText(u"メモを素早く開く…"));
-    setFixedSize(panelSize);
+    const QRect room = host->screen()->availableGeometry();
+    setFixedSize(panelSize.width(), std::min(panelSize.height(), room.height()));
     QPainterPath outline; // cut out, not see-through: where nothing composes windows, that would be black
     outline.addRoundedRect(rect(), cornerRadius, cornerRadius);
     setMask(QRegion(outline.toFillPolygon().toPolygon()));
-    move(placeOver(host->window()->frameGeometry()));
+    const QPoint place = placeOver(host->window()->frameGeometry());
+    move(place.x(), std::min(place.y(), room.bottom() + 1 - height()));
     makeField();
     makeList();
     searches().async([candidates = m_candidates, notes = workspace.library().notes()] { candidates->emplace(notes); });
