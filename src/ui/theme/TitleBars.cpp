@@ -1,12 +1,27 @@
 #include "ui/theme/TitleBars.h"
 
+#include "base/AppSettings.h"
 #include "ui/theme/Appearance.h"
 
 #include <QApplication>
 #include <QEvent>
+#include <QFile>
+#include <QStandardPaths>
 #include <QWidget>
 
 #include <cstdlib>
+
+using namespace Qt::StringLiterals;
+
+/// Plasma wants the name of a file with colours, and has none outside Plasma. Nobody's own colours there give way unless Vantu shall look
+/// other than the desktop.
+static QByteArray plasmaColours()
+{
+    if (AppSettings::appearance.value() == AppearanceMode::System)
+        return {};
+    const QString name = Appearance::shared().look().dark ? u"color-schemes/BreezeDark.colors"_s : u"color-schemes/BreezeLight.colors"_s;
+    return QFile::encodeName(QStandardPaths::locate(QStandardPaths::GenericDataLocation, name));
+}
 
 void TitleBars::follow(QObject &application)
 {
@@ -25,9 +40,11 @@ TitleBars::TitleBars(xcb_connection_t *server, QObject *parent) : QObject(parent
     };
     m_variant = atom("_GTK_THEME_VARIANT");
     m_text = atom("UTF8_STRING");
-    connect(&Appearance::shared(), &Appearance::changed, this, [this] {
-        for (const QWidget *window : QApplication::topLevelWidgets())
-            tell(*window);
+    m_plasmaColours = atom("_KDE_NET_WM_COLOR_SCHEME");
+    connect(&Appearance::shared(), &Appearance::changed, this, &TitleBars::tellOfAll);
+    connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
+        if (key == AppSettings::appearance.key) // it may look the same for now
+            tellOfAll();
     });
 }
 
@@ -38,11 +55,20 @@ bool TitleBars::eventFilter(QObject *watched, QEvent *event)
     return false;
 }
 
+void TitleBars::tellOfAll() const
+{
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        tell(*window);
+}
+
 void TitleBars::tell(const QWidget &window) const
 {
     if (!window.isWindow() || !window.testAttribute(Qt::WA_WState_Created))
         return;
-    const QByteArrayView variant = Appearance::shared().look().dark ? "dark" : "light";
-    xcb_change_property(m_server, XCB_PROP_MODE_REPLACE, xcb_window_t(window.internalWinId()), m_variant, m_text, 8, uint32_t(variant.size()), variant.data());
+    const auto say = [this, id = xcb_window_t(window.internalWinId())](xcb_atom_t property, xcb_atom_t type, QByteArrayView value) {
+        xcb_change_property(m_server, XCB_PROP_MODE_REPLACE, id, property, type, 8, uint32_t(value.size()), value.data());
+    };
+    say(m_variant, m_text, Appearance::shared().look().dark ? "dark" : "light");
+    say(m_plasmaColours, XCB_ATOM_STRING, plasmaColours());
     xcb_flush(m_server);
 }

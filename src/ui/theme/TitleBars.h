@@ -17,8 +17,9 @@ protected:
 
 private:
     TitleBars(xcb_connection_t *server, QObject *parent);
+    void tellOfAll() const;
     void tell(const QWidget &window) const;
 
     xcb_connection_t *const m_server;
-    xcb_atom_t m_variant = XCB_ATOM_NONE, m_text = XCB_ATOM_NONE;
+    xcb_atom_t m_variant = XCB_ATOM_NONE, m_text = XCB_ATOM_NONE, m_plasmaColours = XCB_ATOM_NONE;
 };
