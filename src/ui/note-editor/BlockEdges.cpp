@@ -14,7 +14,10 @@ QStringView leadOf(const EditorContext &context, const StructureLine &line)
     const QStringView text = context.store.view(line.contentRange());
     if (line.kind.type == StructureLineKind::Quote)
         return text.first(std::min(line.kind.marker, text.size()));
-    return line.kind.isFence() || line.kind.type == StructureLineKind::ImageRow ? Trim::leadingSpacesAndTabs(text) : QStringView();
+    const QStringView blanks = Trim::leadingSpacesAndTabs(text);
+    if (line.kind.type == StructureLineKind::ImageRow)
+        return blanks == u' ' ? QStringView() : blanks; // one alone parted it from another picture
+    return line.kind.isFence() ? blanks : QStringView();
 }
 
 /// A letter before a fence would undo it, and one behind a closing fence that nobody sees as text.
