@@ -64,7 +64,8 @@ QString Comments::without(QStringView text)
 QList<Comments::Sign> Comments::signs(QStringView line, qsizetype start)
 {
     QList<Sign> signs;
-    if (!line.contains(opening) && !line.contains(closing))
+    // Every line passes here, and a single letter is found in no time.
+    if (!(line.contains(u'<') && line.contains(opening)) && !(line.contains(u'>') && line.contains(closing)))
         return signs;
     const QList<Pattern::Match> code = MarkdownRegex::codeSpan().matches(line), widths = ImageLine::widthNote().matches(line);
     for (qsizetype at = 0; at < line.size(); ++at) {

@@ -161,8 +161,11 @@ public:
     {
         QList<StructureSection::Footnote> found;
         qsizetype line = 0;
-        for (qsizetype start = m_text.indexOf(u"[^"); start >= 0; start = m_text.indexOf(u"[^", start + 1)) {
-            qsizetype end = start + 2;
+        for (qsizetype sign = m_text.indexOf(u'^'); sign >= 0; sign = m_text.indexOf(u'^', sign + 1)) {
+            if (sign == 0 || m_text[sign - 1] != u'[')
+                continue;
+            const qsizetype start = sign - 1;
+            qsizetype end = sign + 1;
             while (end < m_text.size() && m_text[end] != u']' && m_text[end] != u'[' && !CharacterClasses::isSpace(m_text[end].unicode()))
                 ++end;
             if (end == start + 2 || end == m_text.size() || m_text[end] != u']')

@@ -340,6 +340,7 @@ void FindBar::replaceAll()
     places.removeIf([this](TextRange place) { return !canReplace(place); });
     if (places.isEmpty())
         return tellReplaced(0);
+    m_surface.flow().setHighlights({}, TextFlow::Marker::FindBar); // thousands would move with each change
     const qsizetype count = m_surface.changeTexts(places, m_replacement->text());
     showPlaces();
     tellReplaced(count);
