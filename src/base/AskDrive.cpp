@@ -1,15 +1,49 @@
 #include "base/AskDrive.h"
 
+#include "base/MountedDisks.h"
+
+#include <QDeadlineTimer>
+#include <QHash>
+#include <QMutex>
 #include <QThreadPool>
 
 namespace {
 
-template <DriveUse use> QThreadPool &threads()
+struct Threads {
+    QMutex mutex;
+    QThreadPool work;
+    QHash<QString, QThreadPool *> shown; ///< by disk
+
+    Threads()
+    {
+        work.setMaxThreadCount(500); // they wait, and don't reckon
+    }
+    QThreadPool &forDisk(const QString &disk)
+    {
+        const QMutexLocker locker(&mutex);
+        QThreadPool *&pool = shown[disk];
+        if (!pool) {
+            pool = new QThreadPool;
+            pool->setMaxThreadCount(8);
+        }
+        return *pool;
+    }
+    /// Most are done by then, before what they use goes.
+    void waitForMost()
+    {
+        const QDeadlineTimer end(300);
+        work.waitForDone(int(end.remainingTime()));
+        const QMutexLocker locker(&mutex);
+        for (QThreadPool *pool : std::as_const(shown))
+            pool->waitForDone(int(end.remainingTime()));
+    }
+};
+
+Threads &threads()
 {
-    static auto &threads = [] () -> QThreadPool & {
-        auto &threads = *new QThreadPool; // never destroyed: that would wait for a silent drive
-        threads.setMaxThreadCount(500); // they wait, and don't reckon
-        qAddPostRoutine([] { ::threads<use>().waitForDone(300); }); // most are done by then, before what they use goes
+    static auto &threads = [] () -> Threads & {
+        auto &threads = *new Threads; // never destroyed: that would wait for a silent drive
+        qAddPostRoutine([] { ::threads().waitForMost(); });
         return threads;
     }();
     return threads;
@@ -17,7 +51,7 @@ template <DriveUse use> QThreadPool &threads()
 
 } // namespace
 
-void waitForDrive(std::function<void()> work, DriveUse use)
+void waitForDrive(std::function<void()> work, const QString &shown)
 {
-    (use == DriveUse::Painting ? threads<DriveUse::Painting>() : threads<DriveUse::Work>()).start(std::move(work));
+    (shown.isEmpty() ? threads().work : threads().forDisk(MountedDisks::holding(shown))).start(std::move(work));
 }

@@ -198,7 +198,7 @@ Application::Application(SingleInstance &instance)
     connect(&attachments, &Attachments::filesMoved, &OCRStore::shared(), &OCRStore::filesMoved);
     connect(&attachments, &Attachments::changed, this, readWords);
     connect(&attachments, &Attachments::changed, &SeenFiles::shared(), &SeenFiles::lookAgain);
-    connect(&attachments, &Attachments::changed, &LinkedFiles::shared(), &LinkedFiles::lookAgain);
+    connect(&attachments, &Attachments::changed, &LinkedFiles::shared(), [] { LinkedFiles::shared().lookAgain(); });
     readWords(); // a question at the start may have kept us until they were known
     connect(&ProgramFiles::shared(), &ProgramFiles::replaced, this, &Application::askToStartAgain, Qt::QueuedConnection);
     // Nobody can answer now: what can't be saved gets a copy, and that is all that can be done.

@@ -9,6 +9,7 @@
 #include "ui/media/SeenFiles.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QPointer>
 #include <QUrl>
 
@@ -30,9 +31,9 @@ LinkedFiles::LinkedFiles(QObject *parent) : QObject(parent)
     connect(&SeenFiles::shared(), &SeenFiles::changed, this, [this](const QString &path) {
         const bool isMissing = SeenFiles::shared().isMissing(path);
         for (auto known = m_known.cbegin(); known != m_known.cend(); ++known) {
-            if (known->path != path)
+            if (known->file.path != path)
                 continue;
-            if (known->exists == isMissing)
+            if (known->file.exists == isMissing)
                 start(known.key());
             else
                 tellLater(known.key().target); // its drive may fail now, or no longer
@@ -46,26 +47,40 @@ std::optional<LinkedFiles::File> LinkedFiles::find(const QString &target, Kind k
     if (kind == Kind::Link && LinkPath::hasScheme(target) && !localFile(QUrl(target)))
         return File{};
     const Question question{target, kind, folder};
-    const auto known = m_known.constFind(question);
-    if (known != m_known.constEnd() && known->exists != SeenFiles::shared().isMissing(known->path))
-        return *known;
+    if (const auto known = m_known.find(question); known != m_known.end()) {
+        known->note = m_notes;
+        if (std::exchange(known->isOld, false))
+            start(question);
+        if (known->file.exists != SeenFiles::shared().isMissing(known->file.path))
+            return known->file;
+    }
     const auto search = start(question);
-    return search->answer.isThere() ? std::optional(m_known.value(question)) : std::nullopt;
+    return search->answer.isThere() ? std::optional(m_known.value(question).file) : std::nullopt;
 }
 
-void LinkedFiles::lookAgain()
+void LinkedFiles::lookAgain(int sinceNote)
 {
     for (const auto &search : std::as_const(m_running))
         search->isLate = true;
-    for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
-        if (mayChange(known.key(), *known))
+    for (auto known = m_known.begin(); known != m_known.end(); ++known) {
+        known->isOld = known->note < sinceNote && mayChange(known.key(), known->file);
+        if (!known->isOld && mayChange(known.key(), known->file))
             start(known.key());
+    }
 }
 
 /// A missing file may come, one that is nearer to the note than that which an embed has found, or one in the place of what was archived.
 bool LinkedFiles::mayChange(const Question &question, const File &file)
 {
     return !file.exists || question.kind == Kind::Embed || file.path.contains(SystemFolders::path({}, SystemFolders::archive));
+}
+
+/// Where its file should be, as far as that can be told without the drive.
+QString LinkedFiles::placeOf(const Question &question)
+{
+    const QString path = LinkPath::decoded(question.target).value_or(question.target);
+    const auto file = LinkPath::hasScheme(question.target) ? localFile(QUrl(question.target)) : std::nullopt;
+    return QDir::cleanPath(file.value_or(QDir(question.folder).filePath(path)));
 }
 
 QString LinkedFiles::search(const Question &question)
@@ -88,9 +103,9 @@ std::shared_ptr<LinkedFiles::Search> LinkedFiles::start(const Question &question
     }, this, [this, question](const auto &found) {
         const auto &[path, seen] = found;
         // While the drive refuses to say, what was known holds; and what nobody knows is looked for again when it answers.
-        take(question, seen ? File{path, seen->exists} : m_known.value(question, {path, true}));
+        take(question, seen ? File{path, seen->exists} : m_known.value(question, {{path, true}}).file);
         SeenFiles::shared().tell(path, seen);
-    }, DriveUse::Painting);
+    }, placeOf(question));
     return running;
 }
 
@@ -98,8 +113,8 @@ void LinkedFiles::take(const Question &question, const File &file)
 {
     const auto search = m_running.take(question);
     const auto known = m_known.constFind(question);
-    const bool isNews = search->answer.wasMissed() || (known != m_known.constEnd() && *known != file);
-    m_known.insert(question, file);
+    const bool isNews = search->answer.wasMissed() || (known != m_known.constEnd() && known->file != file);
+    m_known.insert(question, {file, known != m_known.constEnd() ? known->note : m_notes});
     if (search->isLate && mayChange(question, file))
         start(question);
     if (isNews)

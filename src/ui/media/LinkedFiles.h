@@ -23,8 +23,10 @@ public:
     };
     /// Nothing while it is looked for. `folder`: of the note.
     std::optional<File> find(const QString &target, Kind kind, const QString &folder);
-    /// Files may have come meanwhile.
-    void lookAgain();
+    /// For a note that opens: what is asked for from now on counts as its own.
+    int noteOpened() { return ++m_notes; }
+    /// Files may have come meanwhile. What only notes before this one asked for is looked for when it is asked for again.
+    void lookAgain(int sinceNote = 0);
 
 signals:
     /// The answer for this target is another one now.
@@ -41,13 +43,20 @@ private:
             return qHashMulti(seed, question.target, int(question.kind), question.folder);
         }
     };
+    struct Known {
+        File file;
+        int note = 0; ///< the latest that had opened when somebody asked
+        bool isOld = false; ///< files may have come since
+    };
     struct Search;
     static bool mayChange(const Question &question, const File &file);
+    static QString placeOf(const Question &question);
     static QString search(const Question &question);
     std::shared_ptr<Search> start(const Question &question);
     void take(const Question &question, const File &file);
     void tellLater(const QString &target);
 
-    QHash<Question, File> m_known;
+    QHash<Question, Known> m_known;
+    int m_notes = 0;
     QHash<Question, std::shared_ptr<Search>> m_running;
 };

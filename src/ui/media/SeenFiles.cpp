@@ -46,7 +46,7 @@ std::optional<SeenFiles::File> SeenFiles::file(const QString &path)
             take(path, file);
             if (isLate)
                 emit changed(path);
-        }, DriveUse::Painting));
+        }, path));
     }
     const Answer first = m_first.value(path);
     const auto known = first.isThere() ? m_known.constFind(path) : m_known.constEnd();
@@ -135,7 +135,7 @@ void SeenFiles::lookInto(const QString &folder, const QStringList &files)
             m_nextLook.settled();
         if (!m_due.isEmpty())
             m_pause.start();
-    }, DriveUse::Painting);
+    }, folder);
 }
 
 bool SeenFiles::take(const QString &path, const std::optional<File> &file)

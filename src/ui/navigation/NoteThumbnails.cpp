@@ -76,6 +76,6 @@ const NoteThumbnails::Found &NoteThumbnails::find(const Place &place)
         found.isKnown = true;
         if (isNews)
             emit changed();
-    }, DriveUse::Painting);
+    }, place.first);
     return found;
 }

@@ -60,6 +60,7 @@ private:
 
 Embeds::Embeds(EditorHost &host)
     : m_host(host)
+    , m_note(LinkedFiles::shared().noteOpened())
     , m_folder(host.surroundings().folder)
 {
     connect(&MediaFacts::shared(), &MediaFacts::measured, this, &Embeds::fileMeasured);
@@ -126,7 +127,7 @@ void Embeds::focusChanged()
 /// Whoever comes back may have put a file there meanwhile, or taken one away.
 void Embeds::lookAgain()
 {
-    LinkedFiles::shared().lookAgain();
+    LinkedFiles::shared().lookAgain(m_note);
     askLinesAgain();
 }
 

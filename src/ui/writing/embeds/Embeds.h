@@ -38,6 +38,7 @@ private:
 
     EditorHost &m_host;
     PictureMarks m_marks;
+    int m_note; ///< as `LinkedFiles` counts them
     QString m_folder; ///< For which the blocks were made.
     QTimer m_fileChanged;
 };
