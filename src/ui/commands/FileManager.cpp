@@ -11,9 +11,11 @@
 #include <QDBusPendingReply>
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QTimer>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -24,12 +26,15 @@ void ask(const QStringList &files)
         addresses.append(QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
     QDBusMessage message = QDBusMessage::createMethodCall(u"org.freedesktop.FileManager1"_s, u"/org/freedesktop/FileManager1"_s,
                                                           u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
-    message << addresses << QString::fromUtf8(LaunchFeedback::begin("files")); // so that its window comes to the front
+    const QByteArray launch = LaunchFeedback::begin("files"); // so that its window comes to the front
+    message << addresses << QString::fromUtf8(launch);
     auto *answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message));
-    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, folder = QFileInfo(files.first()).absolutePath()] {
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, launch, folder = QFileInfo(files.first()).absolutePath()] {
         answer->deleteLater();
         if (QDBusPendingReply<>(*answer).isError())
             DesktopOpener::open(QUrl::fromLocalFile(folder));
+        // File managers don't end it themselves when they only bring a window forward.
+        QTimer::singleShot(3s, qApp, [launch] { LaunchFeedback::endWithoutWindow(launch); });
     });
 }
 

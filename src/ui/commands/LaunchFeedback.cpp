@@ -59,12 +59,19 @@ uint32_t number(xcb_connection_t *server, xcb_window_t window, QByteArrayView pr
     return reply && xcb_get_property_value_length(reply.get()) == 4 ? *static_cast<const uint32_t *>(xcb_get_property_value(reply.get())) : 0;
 }
 
-/// When a key or the mouse was last pressed in the window, as Qt notes it there for the desktop.
-uint32_t lastUsed(xcb_connection_t *server, const QWindow &window)
+/// When a key or the mouse was last pressed in a window of this program, as Qt notes it there for the desktop. None may have the keyboard
+/// while a menu closes.
+uint32_t lastUsed(xcb_connection_t *server)
 {
-    const auto id = xcb_window_t(window.winId());
-    const xcb_window_t noted = number(server, id, "_NET_WM_USER_TIME_WINDOW");
-    return number(server, noted ? noted : id, "_NET_WM_USER_TIME");
+    uint32_t latest = 0;
+    for (const QWindow *window : QGuiApplication::topLevelWindows()) {
+        if (!window->handle()) // never shown
+            continue;
+        const auto id = xcb_window_t(window->winId());
+        const xcb_window_t noted = number(server, id, "_NET_WM_USER_TIME_WINDOW");
+        latest = std::max(latest, number(server, noted ? noted : id, "_NET_WM_USER_TIME"));
+    }
+    return latest;
 }
 
 } // namespace
@@ -78,8 +85,7 @@ void LaunchFeedback::endWithoutWindow(const QByteArray &launch)
 QByteArray LaunchFeedback::begin(const QByteArray &program)
 {
     xcb_connection_t *const server = connection();
-    const QWindow *const window = QGuiApplication::focusWindow();
-    const uint32_t time = server && window ? lastUsed(server, *window) : 0;
+    const uint32_t time = server ? lastUsed(server) : 0;
     if (time == 0)
         return {};
     static int count = 0;

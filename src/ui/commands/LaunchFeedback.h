@@ -6,8 +6,8 @@
 /// the front.
 namespace LaunchFeedback {
 
-/// For a start that opens no window: another process has taken over. `launch`: what the desktop called it, as DESKTOP_STARTUP_ID said
-/// before Qt took that for itself.
+/// For a start that opens no window: another process has taken over, or there is none. `launch`: what `begin` answered, or what the
+/// desktop called it, as DESKTOP_STARTUP_ID said before Qt took that for itself.
 void endWithoutWindow(const QByteArray &launch);
 
 /// Another program opens a window for whoever has just clicked here. Answers what that start is called; empty where nobody listens.
