@@ -13,6 +13,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -128,7 +129,8 @@ private slots:
         QSemaphore answer;
         std::atomic<bool> isAsked = false;
         SystemCalls::before = [&] {
-            if (!isAsked.exchange(true))
+            // The main thread only asks the system what is mounted.
+            if (QThread::currentThread() != qApp->thread() && !isAsked.exchange(true))
                 answer.acquire();
         };
         files.file(silent);
