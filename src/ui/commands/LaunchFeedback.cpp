@@ -1,35 +1,18 @@
 #include "ui/commands/LaunchFeedback.h"
 
+#include "ui/commands/X11Server.h"
+
 #include <QCoreApplication>
 #include <QGuiApplication>
 #include <QWindow>
 
 #include <algorithm>
-#include <cstdlib>
-#include <memory>
 
-#include <xcb/xcb.h>
+using namespace X11Server;
 
 namespace {
 
-struct Free {
-    void operator()(void *reply) const { std::free(reply); }
-};
-template <typename Reply> using Owned = std::unique_ptr<Reply, Free>;
-
 constexpr char timeMark[] = "_TIME";
-
-xcb_connection_t *connection()
-{
-    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
-xcb_atom_t atom(xcb_connection_t *server, QByteArrayView name)
-{
-    const Owned<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(server, xcb_intern_atom(server, false, uint16_t(name.size()), name.data()), nullptr));
-    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
-}
 
 /// All desktops listen to this at the root window, in pieces of twenty bytes with a zero at the end.
 void tell(xcb_connection_t *server, const QByteArray &message)

@@ -1,26 +1,15 @@
 #include "ui/commands/X11Clipboard.h"
 
+#include "ui/commands/X11Server.h"
+
 #include <QGuiApplication>
 #include <QWindow>
 
 #include <algorithm>
-#include <cstdlib>
-#include <memory>
 
-#include <xcb/xcb.h>
+using namespace X11Server;
 
 namespace {
-
-struct Free {
-    void operator()(void *reply) const { std::free(reply); }
-};
-template <typename Reply> using Owned = std::unique_ptr<Reply, Free>;
-
-xcb_connection_t *connection()
-{
-    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
 
 /// The server's clock, in milliseconds; it goes round every 50 days. The server tells it with every change of a window.
 xcb_timestamp_t serverTime()
@@ -45,13 +34,11 @@ bool X11Clipboard::isOurs()
     xcb_connection_t *const server = connection();
     if (!server)
         return true;
-    constexpr char name[] = "CLIPBOARD";
-    const Owned<xcb_intern_atom_reply_t> clipboard(
-        xcb_intern_atom_reply(server, xcb_intern_atom(server, false, sizeof name - 1, name), nullptr));
-    if (!clipboard)
+    const xcb_atom_t clipboard = atom(server, "CLIPBOARD");
+    if (clipboard == XCB_ATOM_NONE)
         return false;
     const Owned<xcb_get_selection_owner_reply_t> owner(
-        xcb_get_selection_owner_reply(server, xcb_get_selection_owner(server, clipboard->atom), nullptr));
+        xcb_get_selection_owner_reply(server, xcb_get_selection_owner(server, clipboard), nullptr));
     // All that a program makes has numbers of its own range.
     const xcb_setup_t *const setup = xcb_get_setup(server);
     return owner && (owner->owner & ~setup->resource_id_mask) == setup->resource_id_base;

@@ -1,6 +1,7 @@
 #include "ui/theme/TitleBars.h"
 
 #include "base/AppSettings.h"
+#include "ui/commands/X11Server.h"
 #include "ui/theme/Appearance.h"
 
 #include <QApplication>
@@ -8,8 +9,6 @@
 #include <QFile>
 #include <QStandardPaths>
 #include <QWidget>
-
-#include <cstdlib>
 
 using namespace Qt::StringLiterals;
 
@@ -25,22 +24,15 @@ static QByteArray plasmaColours()
 
 void TitleBars::follow(QObject &application)
 {
-    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (xcb_connection_t *const server = x11 ? x11->connection() : nullptr) // without a screen there is none
+    if (xcb_connection_t *const server = X11Server::connection())
         application.installEventFilter(new TitleBars(server, &application));
 }
 
 TitleBars::TitleBars(xcb_connection_t *server, QObject *parent) : QObject(parent), m_server(server)
 {
-    const auto atom = [server](QByteArrayView name) {
-        xcb_intern_atom_reply_t *const reply = xcb_intern_atom_reply(server, xcb_intern_atom(server, false, uint16_t(name.size()), name.data()), nullptr);
-        const xcb_atom_t atom = reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
-        std::free(reply);
-        return atom;
-    };
-    m_variant = atom("_GTK_THEME_VARIANT");
-    m_text = atom("UTF8_STRING");
-    m_plasmaColours = atom("_KDE_NET_WM_COLOR_SCHEME");
+    m_variant = X11Server::atom(server, "_GTK_THEME_VARIANT");
+    m_text = X11Server::atom(server, "UTF8_STRING");
+    m_plasmaColours = X11Server::atom(server, "_KDE_NET_WM_COLOR_SCHEME");
     connect(&Appearance::shared(), &Appearance::changed, this, &TitleBars::tellOfAll);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::appearance.key) // it may look the same for now
