@@ -131,6 +131,23 @@ private slots:
         QVERIFY(!panel());
     }
 
+    /// Input methods hold a key for a moment, and then bring it to the window where it was pressed.
+    void takesKeysThatComeLate()
+    {
+        QLineEdit writing(&m_window);
+        writing.setFocus();
+        QuickOpenPanel::toggle(*m_workspace, &m_window);
+        auto *field = panel()->findChild<ListField *>();
+        QTest::keyClicks(&writing, u"a"_s);
+        connect(qApp, &QGuiApplication::focusWindowChanged, &writing, [&writing, window = panel()->windowHandle()](const QWindow *now) {
+            if (now == window)
+                QTest::keyClicks(&writing, u"b"_s);
+        });
+        QTRY_COMPARE(field->text(), u"ab"_s);
+        QCOMPARE(writing.text(), QString());
+        QTest::keyClick(field, Qt::Key_Escape);
+    }
+
     /// Another computer may have moved the note. What is typed next isn't meant for the one that stays open.
     void nobodyWritesIntoAnotherNoteThanTheChosenOne()
     {
