@@ -27,7 +27,7 @@ bool stillHolds(const QString &text, TextRange range, const QString &original)
 
 LinkCommands::LinkCommands(EditorHost &host)
     : m_host(host)
-    , m_titles(host.surface())
+    , m_titles(host)
 {
 }
 

@@ -33,7 +33,7 @@ bool hasFiles(const QMimeData &data) { return std::ranges::any_of(data.urls(), [
 LinkPaste::LinkPaste(EditorHost &host, FilePaste &files)
     : m_host(host)
     , m_files(files)
-    , m_titles(host.surface())
+    , m_titles(host)
 {
 }
 

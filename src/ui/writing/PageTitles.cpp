@@ -1,5 +1,6 @@
 #include "ui/writing/PageTitles.h"
 
+#include "base/Trim.h"
 #include "ui/media/LinkPreviews.h"
 #include "ui/text/TextSurface.h"
 
@@ -20,11 +21,12 @@ bool goesOn(const QString &text, TextRange address)
 
 } // namespace
 
-PageTitles::PageTitles(TextSurface &surface)
-    : m_surface(surface)
+PageTitles::PageTitles(EditorHost &host)
+    : m_host(host)
+    , m_surface(host.surface())
 {
-    connect(&surface.store(), &TextStore::moved, this, &PageTitles::follow);
-    connect(&surface, &TextSurface::textChanged, this, &PageTitles::writeLater);
+    connect(&m_surface.store(), &TextStore::moved, this, &PageTitles::follow);
+    connect(&m_surface, &TextSurface::textChanged, this, &PageTitles::writeLater);
 }
 
 void PageTitles::ask(TextRange range, const WebLink &link)
@@ -54,6 +56,17 @@ void PageTitles::follow(const TextEdit &edit)
     }
 }
 
+/// What is code by now, or a part of something else, is no link any more.
+bool PageTitles::isThere(const Awaited &awaited) const
+{
+    const QString &text = m_surface.text();
+    if (awaited.range.end() > text.size() || m_surface.store().view(awaited.range) != awaited.written || goesOn(text, awaited.range) != awaited.goesOn)
+        return false;
+    const QList<WebLink> links = WebLinks::in(awaited.range, text, m_host.structure());
+    const qsizetype start = links.isEmpty() ? text.size() : links.first().range.location;
+    return start <= awaited.range.location && Trim::blanks(m_surface.store().view(TextRange::between(start, awaited.range.location))).isEmpty();
+}
+
 /// Not in the middle of a change.
 void PageTitles::writeLater()
 {
@@ -73,9 +86,7 @@ void PageTitles::write()
         const Awaited awaited = *next;
         m_awaited.erase(next);
         const auto titled = WebLinks::written(awaited.link.form, awaited.title, awaited.link.address);
-        const bool isThere = awaited.range.end() <= m_surface.text().size() && m_surface.store().view(awaited.range) == awaited.written
-            && goesOn(m_surface.text(), awaited.range) == awaited.goesOn;
-        if (!titled || !isThere)
+        if (!titled || !isThere(awaited))
             continue;
         m_surface.breakUndoCoalescing();
         m_surface.changeText(awaited.range, *titled);

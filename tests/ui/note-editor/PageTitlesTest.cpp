@@ -1,6 +1,6 @@
 #include "ui/writing/PageTitles.h"
 
-#include "ui/text/TextSurface.h"
+#include "ui/note-editor/EditorTextView.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -12,11 +12,6 @@ using namespace Qt::StringLiterals;
 /// A page on this computer whose title is told when somebody wants to know it.
 class PageTitlesTest : public QObject {
     Q_OBJECT
-
-    struct PlainLines : FlowClient {
-        StyledParagraph paragraph(TextRange line) override { return {store.view(line).toString(), {}}; }
-        TextStore store;
-    };
 
     QTemporaryDir m_cache;
     QTcpServer m_site;
@@ -47,19 +42,20 @@ private slots:
     {
         const QString address = u"http://127.0.0.1:%1/"_s.arg(m_site.serverPort());
         const auto link = [&](const QString &page) { return u"[題 ［新］](%1%2)"_s.arg(address, page); };
-        PlainLines lines;
-        TextFlow flow(lines.store, lines);
-        TextSurface view(lines.store, flow);
-        lines.store.setText(u"%1a %1b %1c"_s.arg(address));
+        MarkdownEditor editor{EditorStyle()};
+        EditorTextView view(editor);
+        editor.replaceWholeText(u"%1a %1b %1d %1c"_s.arg(address));
         PageTitles titles(view);
-        for (const QString &page : {u"a"_s, u"b"_s, u"c"_s})
+        for (const QString &page : {u"a"_s, u"b"_s, u"c"_s, u"d"_s})
             titles.ask({view.text().indexOf(address + page), address.size() + 1}, {WebLink::Form::Text, {}, address + page, {}});
 
         view.changeText({0, 0}, u"前 "_s);
         view.changeText({view.text().indexOf(address + u'b') + address.size(), 1}, u"bb"_s); // it is another address now
+        for (const qsizetype end : {address.size() + 1, qsizetype(0)}) // and this is code
+            view.changeText({view.text().indexOf(address + u'd') + end, 0}, u"`"_s);
         view.setSelectedRange({view.text().size(), 0});
         view.setMarkedText(u"へんかん"_s, {4, 0});
-        QTRY_COMPARE(m_waiting.size(), 3);
+        QTRY_COMPARE(m_waiting.size(), 4);
         m_answers = true;
         for (QTcpSocket *socket : std::as_const(m_waiting))
             answer(socket);
@@ -67,10 +63,10 @@ private slots:
         QVERIFY(!view.text().contains(u'['));
 
         view.insertText(u"変換"_s);
-        QTRY_COMPARE(view.text(), u"前 %1 %2bb %3変換"_s.arg(link(u"a"_s), address, link(u"c"_s)));
+        QTRY_COMPARE(view.text(), u"前 %1 %2bb `%2d` %3変換"_s.arg(link(u"a"_s), address, link(u"c"_s)));
         QCOMPARE(view.selectedRange(), (TextRange{view.text().size(), 0}));
         view.undo();
-        QCOMPARE(view.text(), u"前 %1 %2bb %2c変換"_s.arg(link(u"a"_s), address));
+        QCOMPARE(view.text(), u"前 %1 %2bb `%2d` %2c変換"_s.arg(link(u"a"_s), address));
     }
 };
 
