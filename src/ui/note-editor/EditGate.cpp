@@ -78,6 +78,12 @@ bool EditGate::isInCode(TextRange selection) const
     return block && selection.location > lines[block->first].contentEnd() && selection.end() < lines[block->last].contentEnd();
 }
 
+/// At its edge, where text gets a line of its own.
+bool EditGate::isBesideCode(TextRange selection) const
+{
+    return selection.isEmpty() && !m_context.reveal.drawnBlock(m_context.lines.lineAt(selection.location)) && BlockEdges::at(m_context, selection.location);
+}
+
 QList<EditGate::Place> EditGate::narrowerPlaces(Meaning meaning, TextRange selection) const
 {
     if (meaning == Meaning::Move || meaning == Meaning::Code)
@@ -176,8 +182,7 @@ void EditGate::pass(Meaning meaning, const std::function<void()> &edit)
     if (meaning == Meaning::Insertion)
         m_surface.unfold(m_context.lines.lineAt(selection.end()).end()); // a folded heading, below which it comes to stand
     // At the edge of code, they mean a line of their own.
-    const bool isAtEdge = selection.isEmpty() && !m_context.reveal.drawnBlock(m_context.lines.lineAt(selection.location)) && BlockEdges::at(m_context, selection.location);
-    const bool needsLine = isAtEdge && (meaning == Meaning::Lines || meaning == Meaning::Insertion);
+    const bool needsLine = isBesideCode(selection) && (meaning == Meaning::Lines || meaning == Meaning::Insertion);
     if (!needsLine && stands(meaning, {selection, {}}, edit))
         return;
     for (const Place &place : narrowerPlaces(meaning, selection)) {
@@ -189,17 +194,63 @@ void EditGate::pass(Meaning meaning, const std::function<void()> &edit)
         edit();
 }
 
+/// The same for an edit that leaves the selection alone.
+bool EditGate::standsAside(TextRange place, const std::function<bool()> &edit)
+{
+    const QScopedValueRollback open(m_isOpen, true);
+    const TextRange selection = m_surface.selectedRange();
+    const BlocksAround blocks(m_context, place);
+    m_surface.store().beginTrial();
+    const bool stands = edit() && blocks.stand(m_surface.store().triedEdits(), BlocksAround::Kept::Others);
+    if (stands)
+        m_surface.store().endTrial(true);
+    else
+        m_surface.takeBackTrial(selection);
+    return stands;
+}
+
 void EditGate::takeAway(TextRange dragged, const std::function<void()> &edit)
 {
     if (m_isOpen || m_context.reveal.mode() == SyntaxReveal::Mode::Always)
         return edit();
-    const QScopedValueRollback open(m_isOpen, true);
-    const TextRange selection = m_surface.selectedRange();
-    const BlocksAround blocks(m_context, dragged);
-    m_surface.store().beginTrial();
-    edit();
-    if (blocks.stand(m_surface.store().triedEdits(), BlocksAround::Kept::Others))
-        m_surface.store().endTrial(true);
-    else
-        m_surface.takeBackTrial(selection);
+    standsAside(dragged, [&edit] {
+        edit();
+        return true;
+    });
+}
+
+void EditGate::passLate(TextRange place, const std::function<EditResult(TextRange)> &fitting)
+{
+    const auto write = [&](TextRange at) {
+        const TextReplacement edit = *fitting(at).edit;
+        return m_surface.changeText(edit.range, edit.text);
+    };
+    if (m_context.reveal.mode() == SyntaxReveal::Mode::Always && write(place))
+        return;
+    // Code that opens for a moment only would close a cell below, and take what is being written there.
+    const auto cutsBlock = [&](qsizetype end) {
+        const auto block = blockAt(m_context, end);
+        return block && !place.contains(*block);
+    };
+    const StructureLine line = m_context.lines.lineAt(place.location);
+    const bool isWithinLine = place.end() <= line.contentEnd() && !line.kind.isFence();
+    if (!isWithinLine && (cutsBlock(place.location) || cutsBlock(place.end())))
+        place = withoutHalfBlocks(m_context, place);
+    QList<Place> places = narrowerPlaces(Meaning::Word, place);
+    if (!isBesideCode(place))
+        places.prepend({place, {}});
+    for (const Place &at : std::as_const(places)) {
+        const BlockEdges::Room &room = at.room;
+        const bool stands = standsAside(at.selection, [&] {
+            if (!room.isNeeded())
+                return write(at.selection);
+            m_surface.store().beginUndoGroup();
+            const bool isDone = m_surface.changeText(room.place, room.before + room.behind) && write({room.place.location + room.before.size(), 0});
+            m_surface.store().endUndoGroup();
+            return isDone;
+        });
+        if (stands)
+            return;
+    }
+    write(place); // never lose a word
 }

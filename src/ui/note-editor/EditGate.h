@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/markdown/EditResult.h"
 #include "ui/note-editor/BlockEdges.h"
 
 #include <functional>
@@ -31,6 +32,9 @@ public:
     void pass(Meaning meaning, const std::function<void()> &edit);
     /// What was dragged elsewhere leaves its old place, or stays there, too, where a block needs it.
     void takeAway(TextRange dragged, const std::function<void()> &edit);
+    /// What comes late goes to its own place, or near it, while the selection stays where people write by now. `fitting` tells how it
+    /// fits in.
+    void passLate(TextRange place, const std::function<EditResult(TextRange)> &fitting);
     /// The edit that is passing brings something back as it was.
     void bringsBack() { m_isRestoring = true; }
     /// What was selected when the edit that is passing was asked for. It may be made in a narrower place.
@@ -46,7 +50,9 @@ private:
     QList<Place> narrowerPlaces(Meaning meaning, TextRange selection) const;
     bool isWritingMarkup(Meaning meaning, TextRange selection) const;
     bool isInCode(TextRange selection) const;
+    bool isBesideCode(TextRange selection) const;
     void prepare(const Place &place);
+    bool standsAside(TextRange place, const std::function<bool()> &edit);
     bool stands(Meaning meaning, const Place &place, const std::function<void()> &edit);
 
     MarkdownSurface &m_surface;

@@ -46,6 +46,8 @@ public:
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;
     void putIn(const std::function<void()> &edit) override;
+    void putInLate(TextRange place, const Fitting &fitting) override { m_gate.passLate(place, fitting); }
+    EditResult linesAt(TextRange place, const QString &lines) const override { return m_edits.linesAt(place, lines); }
     bool takeCommand(Command command) override;
     bool performCommand(Command command) override;
 

@@ -141,16 +141,20 @@ bool WholeEdits::insertLines(const QString &lines, const QList<TextReplacement> 
         FollowingNumbers::write(m_surface, numbers);
         place = {m_surface.selectedRange().location, 0};
     }
+    const EditResult result = linesAt(place, lines, isWhole);
+    return m_surface.changeText(result.edit->range, result.edit->text, result.selection);
+}
+
+EditResult WholeEdits::linesAt(TextRange place, const QString &lines, bool isWhole) const
+{
     const bool isProse = !m_context.lines.lineAt(place.location).codeBlock;
     const LetterEdits::Note note{m_surface.text(), m_context.lines.structure(), m_context.lines.titleLine()};
-    const LetterEdits::Parting parting = isProse && !isWhole ? LetterEdits::partingAt(note, place.location) : LetterEdits::Parting{place.location};
-    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {parting.place, 0}, lines);
+    const LetterEdits::Parting parting = isProse && !isWhole && place.isEmpty() ? LetterEdits::partingAt(note, place.location) : LetterEdits::Parting{place.location};
+    const KeptMarks::Replace fitting = PasteRules::fitting(m_context, {parting.place, place.length}, lines);
     EditResult result{TextReplacement{fitting.range, fitting.text}, {fitting.caret, 0}};
     if (parting.cutsMarks && fitting.range == TextRange{parting.place, 0})
         result = LetterEdits::parted(note, result);
-    if (isProse)
-        result = EditedText::withNumbersGoingOn(*result.edit, result.selection, m_surface.text());
-    return m_surface.changeText(result.edit->range, result.edit->text, result.selection);
+    return isProse ? EditedText::withNumbersGoingOn(*result.edit, result.selection, m_surface.text()) : result;
 }
 
 void WholeEdits::erase(TextRange range)

@@ -23,6 +23,8 @@ public:
     /// In place of the selection, which goes first: then what stands around is divided as at a caret. `numbers`: those that follow
     /// when the selection goes.
     bool insertLines(const QString &lines, const QList<TextReplacement> &numbers);
+    /// How lines fit in at a place. `isWhole`: nothing around it has to be divided.
+    EditResult linesAt(TextRange place, const QString &lines, bool isWhole = false) const;
     /// What a key deletes.
     void erase(TextRange range);
     /// What goes to another place, while the selection stays.

@@ -71,6 +71,11 @@ public:
     virtual void replacePiece(TextRange range, const QString &markdown) = 0;
     /// Something is put in place of the selection, by an edit that can be made in a narrower place, too.
     virtual void putIn(const std::function<void()> &edit) { edit(); }
+    /// The same for what comes late: it goes to its own place, or near it, and caret and view stay where people write by now.
+    using Fitting = std::function<EditResult(TextRange place)>;
+    virtual void putInLate(TextRange place, const Fitting &fitting) = 0;
+    /// How lines from outside fit in at a place.
+    virtual EditResult linesAt(TextRange place, const QString &lines) const { return {TextReplacement{place, lines}, {place.location + lines.size(), 0}}; }
     /// Carries out the result of an editing command as one undo step.
     virtual void apply(const EditResult &result, bool scrolls = true) = 0;
 

@@ -167,8 +167,7 @@ void FilePaste::write(const Import &import)
         m_host.putIn([&] { m_host.apply(insertedBlock(m_host, surface.selectedRange(), markdown)); });
         m_keepsCaretInView = true;
     } else { // whoever went on writing elsewhere stays there
-        const EditResult result = insertedBlock(m_host, import.place, markdown);
-        surface.changeText(result.edit->range, result.edit->text);
+        m_host.putInLate(import.place, [&](TextRange place) { return insertedBlock(m_host, place, markdown); });
     }
 }
 
@@ -181,10 +180,8 @@ void FilePaste::laidOut()
 void FilePaste::writeText(const Import &import)
 {
     TextSurface &surface = m_host.surface();
-    if (surface.selectedRange() != import.place) {
-        surface.changeText(import.place, import.brought.text);
-        return;
-    }
+    if (surface.selectedRange() != import.place)
+        return m_host.putInLate(import.place, [&](TextRange place) { return m_host.linesAt(place, import.brought.text); });
     QMimeData text;
     text.setText(import.brought.text);
     surface.readSelection(text, true);

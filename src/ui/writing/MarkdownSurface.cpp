@@ -127,6 +127,12 @@ void MarkdownSurface::replacePiece(TextRange range, const QString &markdown)
     apply({TextReplacement{range, markdown}, {range.location + markdown.size(), 0}});
 }
 
+void MarkdownSurface::putInLate(TextRange place, const Fitting &fitting)
+{
+    const TextReplacement edit = *fitting(place).edit;
+    changeText(edit.range, edit.text);
+}
+
 // Commands
 
 void MarkdownSurface::apply(const EditResult &result, bool scrolls)

@@ -36,6 +36,7 @@ public:
     FormatState formatState() const;
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;
+    void putInLate(TextRange place, const Fitting &fitting) override;
     /// The result of an editing command, as one undo step.
     void apply(const EditResult &result, bool scrolls = true) override;
 

@@ -17,6 +17,8 @@
 #include <QImage>
 #include <QMenu>
 #include <QMimeData>
+#include <QRegularExpression>
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QSemaphore>
 #include <QStandardPaths>
@@ -230,6 +232,49 @@ private slots:
         surface.insertText(u"typed meanwhile "_s);
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
         QVERIFY(surface.text().startsWith(u"typed meanwhile x\n![](a.png)\n![](neu.png)\n![]("_s));
+    }
+
+    void whatComesLateLeavesBlocksWhole_data()
+    {
+        QTest::addColumn<QString>("text"); // what stands between "^" was selected when it was pasted
+        QTest::addColumn<QString>("result");
+        QTest::newRow("before a table") << u"x\n^^|a|b|\n|-|-|\n|1|2|\ny"_s << u"x\np\n\nq\n![]()\n\n|a|b|\n|-|-|\n|1|2|\ny"_s;
+        QTest::newRow("in a cell") << u"x\n\n|a|b|\n|-|-|\n|1^^|2|\n\ny"_s << u"x\n\n|a|b|\n|-|-|\n|1|2|\n\np\n\nq\n![]()\n\ny"_s;
+        QTest::newRow("behind a rule") << u"x\n\n---^^\ny"_s << u"x\n\n---\np\n\nq\n![]()\ny"_s;
+        QTest::newRow("in a quote") << u"x\n> a^^b\ny"_s << u"x\n> ap\n> \n> q\n> ![]()b\ny"_s;
+        QTest::newRow("in bold text") << u"a **b^^c** d"_s << u"a **b**p\n\nq\n![]()**c** d"_s;
+        QTest::newRow("over half a code block") << u"ab^\n```^\nls\n```\n"_s << u"abp\n\nq\n![]()\n```\nls\n```\n"_s;
+        QTest::newRow("a file over half a code block") << u"ab^\n```^\nls\n```\n"_s << u"ab\n![]()\n```\nls\n```\n"_s;
+    }
+    void whatComesLateLeavesBlocksWhole()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, result);
+        const qsizetype start = text.indexOf(u'^'), end = text.lastIndexOf(u'^') - 1;
+        const Note note(text.remove(u'^'));
+        TextSurface &surface = *note.editor->textSurface();
+        QMimeData data;
+        QFile picture(note.folder.filePath(u"a.png"_s));
+        QVERIFY(picture.open(QFile::ReadOnly));
+        if (QLatin1StringView(QTest::currentDataTag()).startsWith("a file"_L1))
+            data.setUrls({QUrl::fromLocalFile(picture.fileName())});
+        else
+            data.setHtml(u"<p>p</p><p>q <img src='data:image/png;base64,%1'></p>"_s.arg(QLatin1StringView(picture.readAll().toBase64())));
+        static QSemaphore disk;
+        SystemCalls::onDisk = [](int) { disk.acquire(); };
+        const auto reset = qScopeGuard([] { SystemCalls::onDisk = nullptr; });
+        surface.setSelectedRange(TextRange::between(start, end));
+        QVERIFY(surface.readSelection(data));
+        surface.setSelectedRange({0, 0});
+        surface.insertText(u"w"_s);
+        QCOMPARE(surface.text(), u'w' + text);
+        disk.release(100);
+        static const QRegularExpression name(u"(?<=\\]\\()[^)]+"_s);
+        QTRY_COMPARE(QString(surface.text()).remove(name).sliced(1), result);
+        QCOMPARE(surface.selectedRange(), (TextRange{1, 0}));
+        disk.acquire(disk.available());
+        surface.undo();
+        QCOMPARE(surface.text(), u'w' + text);
     }
 
     void filesStandApartFromTables_data()

@@ -123,6 +123,23 @@ private slots:
         QVERIFY(!note.editor.tables().cell());
     }
 
+    /// Whatever would become of the table if code above it lost a fence.
+    void whatComesLateLeavesTheOpenCell()
+    {
+        const QString text = u"ab\n```\nls\n```\n\n| a |\n| --- |\n| c |\n"_s;
+        for (const TextRange place : {TextRange{2, 5}, {3, 0}, {3, 3}, {6, 0}, {8, 2}, {8, 5}, {10, 0}, {13, 0}, {14, 0}, {20, 0}}) {
+            Note note(text);
+            note.open({1, 0});
+            note.cell().insertText(u"x"_s);
+            note.view().putInLate(place, [&note](TextRange at) { return note.view().linesAt(at, u"p\nq"_s); });
+            QVERIFY2(note.editor.tables().cell() && note.cell().hasInput(), qPrintable(note.view().text()));
+            note.cell().insertText(u"y"_s);
+            note.editor.flushPendingEdits();
+            QVERIFY2(note.view().text().contains(u"| cxy |"_s) && note.view().text().contains(u"p\nq"_s), qPrintable(note.view().text()));
+            QCOMPARE(note.view().text().count(u"```"_s), 2);
+        }
+    }
+
     void footnotesGoAlongFromCellToCell()
     {
         Note one(u"# a\n\n| b[^1] |\n|---|\n\n[^1]: one\n"_s), other(u"# c\n\nd[^1]\n\n| e |\n| --- |\n\n[^1]: other\n"_s);
