@@ -300,7 +300,7 @@ TextRange EditorTextView::readAsOne(TextRange range) const
 {
     const StructureLine line = context().lines.lineAt(range.location);
     if (!line.table)
-        return range;
+        return line.contentRange();
     const TableBlock table = structure().table(*line.table);
     return TextRange::between(structure().lines[table.firstLine].start, structure().lines[table.lastLine].contentEnd());
 }

@@ -3,6 +3,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 
 namespace {
@@ -501,6 +502,14 @@ void TextFlow::setHighlights(const QList<TextHighlight> &highlights, Marker mark
     damage(0, farAway);
 }
 
+QList<TextHighlight> TextFlow::highlights(TextRange range) const
+{
+    QList<TextHighlight> within;
+    for (const QList<TextHighlight> &highlights : m_highlights)
+        std::ranges::copy_if(highlights, std::back_inserter(within), [range](const TextHighlight &highlight) { return highlight.range.intersects(range); });
+    return within;
+}
+
 void TextFlow::paintLines(const QRectF &area, const std::function<void(const PlacedLine &)> &paint)
 {
     visitLines(area.top() - reach, area.bottom() + reach, [&paint](const PlacedLine &line) {
@@ -519,14 +528,20 @@ void TextFlow::paintBehind(QPainter &painter, const QRectF &area)
 
 void TextFlow::paintText(QPainter &painter, const QRectF &area)
 {
-    paintLines(area, [&, all = highlights()](const PlacedLine &line) {
-        QList<TextHighlight> highlights;
-        for (const TextHighlight &highlight : all) {
+    QList<PlacedLine> lines;
+    paintLines(area, [&lines](const PlacedLine &line) { lines.append(line); });
+    if (lines.isEmpty())
+        return;
+    // The whole text may hold hundreds of thousands.
+    const QList<TextHighlight> shown = highlights(TextRange::between(lines.first().range.location, lines.last().range.end()));
+    for (const PlacedLine &line : std::as_const(lines)) {
+        QList<TextHighlight> inLine;
+        for (const TextHighlight &highlight : shown) {
             if (highlight.range.intersects(line.range))
-                highlights.append({highlight.range.shifted(-line.range.location), highlight.background, highlight.text});
+                inLine.append({highlight.range.shifted(-line.range.location), highlight.background, highlight.text});
         }
-        line->paintText(painter, {0, line.top}, area, highlights);
-    });
+        line->paintText(painter, {0, line.top}, area, inLine);
+    }
 }
 
 void TextFlow::paintOver(QPainter &painter, const QRectF &area)

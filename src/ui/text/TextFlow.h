@@ -98,7 +98,8 @@ public:
     enum class Marker { NoteSearch, FindBar };
     /// They move with later edits.
     void setHighlights(const QList<TextHighlight> &highlights, Marker marker = Marker::FindBar);
-    QList<TextHighlight> highlights() const { return m_highlights[0] + m_highlights[1]; }
+    /// Those that reach into a range.
+    QList<TextHighlight> highlights(TextRange range) const;
 
     // Painting, in this order; the selection goes behind the text. Lines that touch the area are drawn whole.
     void paintBehind(QPainter &painter, const QRectF &area);

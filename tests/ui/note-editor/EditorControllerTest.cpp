@@ -83,7 +83,7 @@ private slots:
         TextSurface &surface = *open.editor.textSurface();
         const auto marked = [&surface] {
             QString words;
-            for (const TextHighlight &mark : surface.flow().highlights())
+            for (const TextHighlight &mark : surface.flow().highlights({0, surface.text().size()}))
                 words += surface.text().sliced(mark.range.location, mark.range.length);
             return words;
         };

@@ -40,7 +40,7 @@ struct Searched {
     QStringList marked()
     {
         QStringList texts;
-        for (const TextHighlight &mark : editor.textSurface()->flow().highlights())
+        for (const TextHighlight &mark : editor.textSurface()->flow().highlights({0, editor.textSurface()->text().size()}))
             texts.append(editor.displayedText().mid(mark.range.location, mark.range.length));
         return texts;
     }

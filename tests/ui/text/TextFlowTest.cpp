@@ -412,7 +412,7 @@ private slots:
         }
         QCOMPARE(note.client.asked, 0);
         note.client.store.replace({0, 0}, u"x");
-        QCOMPARE(note.flow.highlights().first().range, (TextRange{2, 2}));
+        QCOMPARE(note.flow.highlights({0, 4}).first().range, (TextRange{2, 2}));
     }
 };
 

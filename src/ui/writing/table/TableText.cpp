@@ -95,8 +95,7 @@ qsizetype TableText::nearestPlace(EditorHost &host, TextRange table, qsizetype p
 
 TableGrid::Highlights TableText::highlights(EditorHost &host, TextRange table)
 {
-    QList<TextHighlight> all = host.surface().flow().highlights();
-    all.removeIf([table](const TextHighlight &highlight) { return !highlight.range.intersects(table); });
+    const QList<TextHighlight> all = host.surface().flow().highlights(table);
     if (all.isEmpty())
         return {};
     return [&host, table, all](MarkdownTable::Cell cell) {
