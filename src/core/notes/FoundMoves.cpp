@@ -73,8 +73,10 @@ QList<FileMover::Moved> FoundMoves::retitled(const QList<NoteSummary> &gone, con
         if (told.contains(old->path) || old->snippet.isEmpty() || old->id != NoteIDs::id(old->path))
             continue;
         const auto isIt = [&](const NoteSummary &note) {
-            const bool isNear = note->folder == old->folder || FileNames::fileName(note->path) == FileNames::fileName(old->path);
-            return isNear && note->snippet.bytes() == old->snippet.bytes() && !told.leadTo(note->path) && !taken.contains(note->path);
+            const bool isNamed = FileNames::fileName(note->path) == FileNames::fileName(old->path);
+            const bool isSame = note->snippet.bytes() == old->snippet.bytes() && (isNamed || note->folder == old->folder);
+            const auto wentOn = [&] { return QString(note->snippet).startsWith(QString(old->snippet)); }; // a short note, with a few words more
+            return (isSame || (isNamed && wentOn())) && !told.leadTo(note->path) && !taken.contains(note->path);
         };
         const auto found = std::ranges::find_if(come, isIt);
         if (found == come.end() || std::ranges::count_if(come, isIt) != 1)

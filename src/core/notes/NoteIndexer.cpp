@@ -112,10 +112,12 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     }
 }
 
-NoteSummary madeAt(FileTime created, const NoteSummary &note)
+/// It was read as a new one before anybody knew which note it is.
+NoteSummary recognised(const NoteSummary &note, FileTime created)
 {
     auto facts = std::make_shared<NoteFacts>(note.facts());
-    facts->created = created;
+    facts->id = NoteIDs::id(note->path);
+    facts->created = std::min(created, note->created);
     return NoteSummary(facts);
 }
 
@@ -384,6 +386,8 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     removed.removeIf([&found](const QString &path) { return found.contains(path); });
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
+    if (!come.isEmpty())
+        result.moved += foundMoves({}, {}); // some are only known by what they say
     result.notes = notes.values();
     return result;
 }
@@ -429,9 +433,9 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
             continue;
         const QString place = paths.now(note->path);
         const auto known = notes.find(place);
-        if (known != notes.end() && note->created < (*known)->created)
-            put(madeAt(note->created, *known)); // it was read as a new one
-        else if (known == notes.end())
+        if (known != notes.end())
+            put(recognised(*known, note->created));
+        else
             dates.insert(place, note->created);
     }
     latelyGone.removeIf([&paths](const auto &note) { return paths.contains(note.second->path); });
@@ -512,6 +516,8 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
             result.isAnyChanged = true;
         }
     }
+    if (!come.isEmpty())
+        result.moved += foundMoves({}, {}); // some are only known by what they say
     return result;
 }
 

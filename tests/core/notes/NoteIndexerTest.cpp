@@ -141,6 +141,15 @@ private slots:
         indexer.updateAndWait({before}, root());
         QCOMPARE(created(indexer.loadAndWait(root()), retitled), old);
 
+        // A short note in which somebody wrote on before it moved.
+        const QString writtenOn = path(u"仕事/新/付け直した題.md"_s);
+        QFile shortNote(retitled);
+        QVERIFY(shortNote.open(QIODevice::ReadOnly));
+        write(u"仕事/新/付け直した題.md"_s, shortNote.readAll().trimmed() + " と続き\n");
+        QVERIFY(QFile::remove(retitled));
+        indexer.updateAndWait({retitled, writtenOn}, root());
+        QCOMPARE(created(indexer.loadAndWait(root()), writtenOn), old);
+
         const FileTime archives{315'532'800'000'000'000}; // what they write when they know no date
         write(u"zip.md"_s, "# zip\n");
         QVERIFY(FileDates::setModified(path(u"zip.md"_s), archives));
