@@ -143,11 +143,15 @@ private slots:
 
     void whoOnlyReadsANoteNamesNoFile()
     {
-        DocumentSession *const untitled = open(u"無題のメモ.md"_s);
-        open(u"a.md"_s);
-        QVERIFY(notes().saveOrPreserveAll().isEmpty());
-        QCOMPARE(untitled->file(), path(u"無題のメモ.md"_s));
-        QCOMPARE(read(u"無題のメモ.md"_s), u"# x\n#ProjectX\n"_s);
+        write(u"無題のメモ 2.md"_s, u"買い物\n"_s); // its first line could be its title
+        for (const QString &name : {u"無題のメモ.md"_s, u"無題のメモ 2.md"_s}) {
+            const QString before = read(name);
+            DocumentSession *const untitled = open(name);
+            open(u"a.md"_s);
+            QVERIFY(notes().saveOrPreserveAll().isEmpty());
+            QCOMPARE(untitled->file(), path(name));
+            QCOMPARE(read(name), before);
+        }
     }
 
     void fileFollowsTheTitle()

@@ -227,11 +227,16 @@ private slots:
         QMimeData files;
         files.setUrls({QUrl::fromLocalFile(elsewhere.filePath(u"neu.png"_s))});
         surface.setSelectedRange({surface.text().size(), 0});
+        static QSemaphore disk; // else the link is there before anything can be typed
+        SystemCalls::onDisk = [](int) { disk.acquire(); };
         QVERIFY(surface.readSelection(files));
         surface.setSelectedRange({0, 0});
-        surface.insertText(u"typed meanwhile "_s);
+        surface.insertText(u"more words than stand here so far "_s);
+        constexpr int fileAndFolders = 3;
+        disk.release(fileAndFolders);
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
-        QVERIFY(surface.text().startsWith(u"typed meanwhile x\n![](a.png)\n![](neu.png)\n![]("_s));
+        SystemCalls::onDisk = nullptr;
+        QVERIFY(surface.text().startsWith(u"more words than stand here so far x\n![](a.png)\n![](neu.png)\n![]("_s));
     }
 
     void whatComesLateLeavesBlocksWhole_data()
