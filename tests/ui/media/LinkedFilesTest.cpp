@@ -25,6 +25,7 @@ private slots:
         const int other = files.noteOpened();
         add(u"a.png"_s);
         add(u"b.png"_s);
+        QTest::qWait(50); // on a busy machine, the first answers are still being told
 
         QSignalSpy found(&files, &LinkedFiles::found);
         files.lookAgain(other);
