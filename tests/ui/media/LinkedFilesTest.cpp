@@ -1,3 +1,4 @@
+#include "base/Answer.h"
 #include "ui/media/LinkedFiles.h"
 
 #include <QSignalSpy>
@@ -12,6 +13,7 @@ class LinkedFilesTest : public QObject {
 private slots:
     void filesOfOtherNotesAreLookedForWhenTheseOpenAgain()
     {
+        Answer::lengthenPatience(); // else a busy machine has news of what was first looked for
         const QTemporaryDir folder;
         LinkedFiles files;
         const auto isThere = [&](const QString &name) {
@@ -21,7 +23,7 @@ private slots:
         const auto add = [&](const QString &name) { QVERIFY(QFile(folder.filePath(name)).open(QIODevice::WriteOnly)); };
         const int note = files.noteOpened();
         for (const QString &name : {u"a.png"_s, u"b.png"_s})
-            QTRY_VERIFY(files.find(name, LinkedFiles::Kind::Embed, folder.path()));
+            QVERIFY(files.find(name, LinkedFiles::Kind::Embed, folder.path()));
         const int other = files.noteOpened();
         add(u"a.png"_s);
         add(u"b.png"_s);
