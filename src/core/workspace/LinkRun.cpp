@@ -113,7 +113,9 @@ LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, Move
         isLeft = links.leave(text, file);
         return links.followed(text, file, isRepeated ? MovedLinks::Follow::DeadLinks : follow);
     };
-    const auto position = library.positions.constFind(file);
+    auto position = library.positions.constFind(file);
+    if (position == library.positions.cend())
+        position = library.positions.constFind(links.then(file)); // the library doesn't know yet that it moved
     const auto created = position == library.positions.cend() ? std::nullopt : std::optional(library.notes[*position]->created);
     const auto written = NoteRewrite::closedNote(file, change, created);
     if (written)

@@ -847,6 +847,14 @@ private slots:
         notes().saveAll();
         QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文まだ"_s);
         QCOMPARE(FileDates::created(path(u"a.md"_s)), old); // all computers learn it again
+
+        bring(u"c.md"_s, u"# c\n[[c]]\n"_s, old);
+        QTRY_COMPARE(created(u"c.md"_s), old);
+        bring(u"c.md"_s, u"# c\n[[c]]\n続き"_s, later);
+        QTRY_COMPARE(m_workspace->library().note(path(u"c.md"_s))->facts().modified, later);
+        m_workspace->files().rename(path(u"c.md"_s), u"別"_s, u"別"_s);
+        QTRY_COMPARE(read(u"別.md"_s), u"# 別\n[[別]]\n続き"_s);
+        QCOMPARE(FileDates::created(path(u"別.md"_s)), old);
     }
 
     void followsANoteThatAnotherComputerRetitled()
