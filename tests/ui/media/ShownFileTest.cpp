@@ -126,6 +126,7 @@ private slots:
         row("play list that claims to be a film", "a.mp4", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nturned.mp4\n", {}, {0, 0});
         row("small file that claims to be a huge photograph", "a.heic", photographClaiming(16000, "photograph.heic"), {16000, 16000}, {0, 0});
         row("huge photograph that claims to be small", "a.heic", photographClaiming(64, "huge.heic"), {64, 64}, {0, 0});
+        row("picture of a codec without limits", "a.heic", testFile("other-codec.heic"), {64, 32}, {0, 0});
         row("half a picture", "a.png", png.first(png.size() - 60), {200, 100}, {0, 0});
     }
     void shows()

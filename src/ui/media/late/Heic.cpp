@@ -3,6 +3,7 @@
 #include <QtEndian>
 
 #include <libheif/heif.h>
+#include <libheif/heif_plugin.h>
 
 #include <algorithm>
 #include <memory>
@@ -96,6 +97,20 @@ QSize largestCoded(const QByteArray &file)
     return largest;
 }
 
+/// Such a file may hold a picture of another codec, too, and the size that is known before is no limit for these.
+void refuseOtherCodecs()
+{
+    static const heif_decoder_plugin &refusal = *[] { // never destroyed: the library keeps it
+        auto *plugin = new heif_decoder_plugin{};
+        plugin->plugin_api_version = 1;
+        plugin->get_plugin_name = [] { return "none"; };
+        plugin->does_support_format = [](heif_compression_format format) { return format == heif_compression_HEVC ? 0 : 1000; }; // before all others
+        plugin->new_decoder = [](void **) { return heif_error{heif_error_Unsupported_feature, heif_suberror_Unsupported_codec, "refused"}; };
+        return plugin;
+    }();
+    [[maybe_unused]] static const heif_error registered = heif_register_decoder_plugin(&refusal);
+}
+
 /// The photographs of many telephones.
 class Handler final : public QImageIOHandler {
 public:
@@ -161,6 +176,7 @@ private:
     {
         if (m_picture)
             return true;
+        refuseOtherCodecs();
         m_data = device()->readAll();
         m_file.reset(heif_context_alloc());
         heif_image_handle *picture = nullptr;
