@@ -16,6 +16,8 @@ QString FileError::text() const
         return u"メモのフォルダの外へのリンクなので使えません。"_s;
     case UnknownEncoding:
         return u"古い文字コードで書かれていて、どの文字コードか確かめられません。"_s;
+    case EXDEV: // as the system has it for folders that it encrypts itself; other disks are reached by copying
+        return u"暗号化されたフォルダの外に移すと、暗号化されないまま残ります。"_s;
     case ENOSPC:
     case EDQUOT:
         return u"ディスクの空き容量が足りません。"_s;

@@ -1,12 +1,16 @@
 #include "base/FileTrash.h"
 
 #include "base/FolderBounds.h"
+#include "base/Vaults.h"
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QStandardPaths>
 
 #include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -18,6 +22,15 @@ FileResult<QString> FileTrash::moveToTrash(const QString &file)
     const QString home = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Trash"_s;
     if (!QDir().mkpath(home))
         return FileError{EACCES, home};
+    if (const QString vault = Vaults::within(file); !vault.isEmpty())
+        return FileError{EBUSY, vault};
+    if (const QString vault = Vaults::around(file, home); !vault.isEmpty()) {
+        // Without a trash there Qt takes the user's.
+        const QString trash = vault + u"/.Trash-"_s + QString::number(::getuid());
+        ::mkdir(QFile::encodeName(trash).constData(), S_IRWXU);
+        if (const QFileInfo info(trash); !info.isDir() || info.isSymLink())
+            return FileError{EACCES, trash};
+    }
     QString place;
     errno = 0;
     if (QFile::moveToTrash(file, &place))

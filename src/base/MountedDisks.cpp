@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QHash>
 #include <QMutex>
+#include <QSet>
 
 #include <algorithm>
 #include <fcntl.h>
@@ -44,6 +45,7 @@ QList<Mount> readMounts()
     QFile file(QString::fromLatin1(MountedDisks::changesFile));
     if (!file.open(QIODevice::ReadOnly))
         return {};
+    static const QByteArrayList vaults{"fuse.gocryptfs", "fuse.encfs", "fuse.cryfs"};
     QList<Mount> mounts;
     for (const QByteArray &line : file.readAll().split('\n')) {
         const QList<QByteArray> fields = line.split(' ');
@@ -51,7 +53,7 @@ QList<Mount> readMounts()
         // What mounts a disk on demand is no disk.
         if (separator < 5 || fields.value(separator + 1) == "autofs" || fields[4] == "/")
             continue;
-        mounts.append({fields[0].toInt(), unescaped(fields[4])});
+        mounts.append({fields[0].toInt(), unescaped(fields[4]), vaults.contains(fields[separator + 1])});
     }
     return mounts;
 }
@@ -205,6 +207,22 @@ bool MountedDisks::isMounted(const QString &disk)
 {
     const QMutexLocker locker(&table().mutex);
     return std::ranges::any_of(table().current(), [&disk](const Mount &mount) { return mount.folder == disk; });
+}
+
+QStringList MountedDisks::vaults()
+{
+    const QMutexLocker locker(&table().mutex);
+    QSet<QString> vaults;
+    for (const Mount &mount : table().current()) {
+        if (mount.isVault)
+            vaults.insert(mount.folder);
+    }
+    QStringList places = vaults.values();
+    for (const auto &[place, mount] : table().known.asKeyValueRange()) {
+        if (vaults.contains(mount) && place != mount)
+            places.append(place); // by way of a link
+    }
+    return places;
 }
 
 int MountedDisks::reason(int error, const QString &path) { return isNothingThere(error) && isAway(path) ? ENOMEDIUM : error; }

@@ -13,6 +13,7 @@ namespace MountedDisks {
 struct Mount {
     int id; ///< another one each time
     QString folder;
+    bool isVault = false; ///< an encrypted folder, unlocked
 
     friend bool operator==(const Mount &, const Mount &) = default;
 };
@@ -38,6 +39,8 @@ QString holding(const QString &path);
 bool isMounted(const QString &disk);
 /// Whether the path belongs to a disk that was there when somebody worked in its folder, and isn't now.
 bool isAway(const QString &path);
+/// Where encrypted folders are unlocked now.
+QStringList vaults();
 /// The disks of the folder, and of those in it, that were there and aren't now.
 QStringList missing(const QString &folder);
 /// Why something failed: errno's answer for a path, or ENOMEDIUM when there is nothing because its disk is away.

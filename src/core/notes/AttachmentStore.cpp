@@ -7,6 +7,7 @@
 #include "base/FolderSync.h"
 #include "base/PathCheck.h"
 #include "base/PortableName.h"
+#include "base/Vaults.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/AttachmentFolders.h"
@@ -46,8 +47,10 @@ std::optional<FileError> make(const QString &folder, const QString &root)
 
 } // namespace
 
-AttachmentStore AttachmentStore::of(const QString &root)
+AttachmentStore AttachmentStore::of(const QString &root, const QString &note)
 {
+    if (const QString vault = Vaults::around(note, root); !vault.isEmpty())
+        return AttachmentStore(vault + u"/_Attachments"_s);
     const auto chosen = AttachmentFolders::chosen(root);
     AttachmentStore store(chosen.value_or(root + u"/_Attachments"_s));
     if (!chosen)

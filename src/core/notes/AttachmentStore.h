@@ -12,8 +12,9 @@
 class AttachmentStore {
 public:
     explicit AttachmentStore(const QString &folder) : m_folder(folder) {}
-    /// The store of a workspace. Its folder is made with the first file.
-    static AttachmentStore of(const QString &root);
+    /// The store of a workspace, or of the encrypted folder in it where the note lies that gets files. Its folder is made with the first
+    /// file.
+    static AttachmentStore of(const QString &root, const QString &note = {});
 
     QString folder() const;
 

@@ -4,6 +4,7 @@
 #include "base/FileNames.h"
 #include "base/FolderBounds.h"
 #include "base/FolderListing.h"
+#include "base/Vaults.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
 
@@ -41,6 +42,13 @@ QString placeFor(const QString &target, const QStringList &mirrors)
     return place + u'/' + FileNames::fileName(target);
 }
 
+/// What is thrown away or archived may not lie open there. Where else people move things is up to them.
+std::optional<FileError> obstacle(const QString &from, const QString &to, const QStringList &mirrors)
+{
+    const bool isPutAway = std::ranges::any_of(mirrors, [&to](const QString &mirror) { return isBelow(to, mirror); });
+    return isPutAway ? Vaults::obstacle(from, to) : std::nullopt;
+}
+
 QString shortened(const QString &folderName)
 {
     constexpr qsizetype longest = 20;
@@ -59,6 +67,8 @@ NoteMover::Result NoteMover::move(const QString &from, const QString &to, const 
 {
     const QString source = QDir::cleanPath(from);
     const QString target = placeFor(QDir::cleanPath(to), mirrors);
+    if (const auto error = obstacle(source, target, mirrors))
+        return {source, {}, error};
     const auto links = trashAround(target, mirrors) ? FileMover::Links::Kept : FileMover::Links::Followed;
     const FileMover::Merge merge = FileMover::merge(source, target, announce, links);
     prune(folderOf(source), mirrors);
@@ -70,7 +80,8 @@ NoteMover::Result NoteMover::moveBack(const QList<FileMover::Moved> &moved, cons
 {
     Result result;
     for (auto item = moved.rbegin(); item != moved.rend(); ++item) {
-        const auto place = FileMover::move(item->to, placeFor(item->from, mirrors), NameTaken::Number, announce);
+        const auto error = obstacle(item->to, item->from, mirrors);
+        const auto place = error ? *error : FileMover::move(item->to, placeFor(item->from, mirrors), NameTaken::Number, announce);
         if (!place) {
             result.error = place.error(); // the others can still go back
             continue;

@@ -45,6 +45,12 @@ QList<int> useCounts(const QStringList &files, const QList<NoteSummary> &notes, 
     return uses;
 }
 
+QString questionBeforeDiscarding(const QStringList &files)
+{
+    return files.size() == 1 ? u"「"_s + fileName(files.first()) + interfaceText(u"」を完全に削除しますか？")
+                             : QString::number(files.size()) + interfaceText(u" 件のファイルを完全に削除しますか？");
+}
+
 /// All files in a folder but notes. Of one on a slow drive, those that the gallery knows.
 QStringList filesIn(const QString &folder, const Attachments &attachments)
 {
@@ -86,7 +92,7 @@ void FileOperations::trashFolder(const QString &folder)
 {
     if (folder == m_workspace.root())
         return;
-    if (isInTrash(folder))
+    if (goesForGood(folder))
         return trash(folder);
     QStringList details;
     if (m_workspace.library().folderCount(folder, true) > 0)
@@ -104,14 +110,20 @@ void FileOperations::trashFolder(const QString &folder)
 
 void FileOperations::trashAttachments(const QStringList &files, std::function<void()> whenAgreed)
 {
-    QStringList going = files;
-    going.removeIf([this](const QString &file) { return isInTrash(file) || !NotePaths::isWithin(file, m_workspace.root()); });
+    QStringList leaving, others;
+    for (const QString &file : files) {
+        if (!isInTrash(file) && NotePaths::isWithin(file, m_workspace.root()))
+            (goesForGood(file) ? leaving : others).append(file);
+    }
+    const QStringList going = leaving + others;
     if (going.isEmpty())
         return;
-    const auto act = [this, going, whenAgreed = std::move(whenAgreed)] {
+    const auto act = [this, leaving, others, whenAgreed = std::move(whenAgreed)] {
         if (whenAgreed)
             whenAgreed();
-        relocate(going, mirrors().trash);
+        if (!leaving.isEmpty())
+            discard(leaving);
+        relocate(others, mirrors().trash);
     };
     const QList<int> uses = useCounts(going, m_workspace.library().notes(), AttachmentFolders::all(m_workspace.root()));
     const auto used = std::ranges::count_if(uses, [](int count) { return count > 0; });
@@ -122,8 +134,10 @@ void FileOperations::trashAttachments(const QStringList &files, std::function<vo
         detail = QString::number(used) + interfaceText(u" 件はメモで使われています。");
     else if (!m_workspace.attachments().isEveryUseKnown())
         detail = interfaceText(unknownUse);
-    else
+    else if (leaving.isEmpty())
         return act();
+    if (!leaving.isEmpty())
+        return confirm(questionBeforeDiscarding(leaving), interfaceText(u"Mac のゴミ箱に移動します。") + u'\n' + detail, u"削除"_s, true, act);
     const QString question = going.size() == 1 ? interfaceText(u"このファイルを削除してもよろしいですか？")
                                                : QString::number(going.size()) + interfaceText(u" 件のファイルを削除してもよろしいですか？");
     confirm(question, detail, u"削除"_s, false, act);
@@ -135,9 +149,7 @@ void FileOperations::discardAttachments(const QStringList &files, std::function<
     going.removeIf([this](const QString &file) { return !isInTrash(file); });
     if (going.isEmpty())
         return;
-    const QString question = going.size() == 1 ? u"「"_s + fileName(going.first()) + interfaceText(u"」を完全に削除しますか？")
-                                               : QString::number(going.size()) + interfaceText(u" 件のファイルを完全に削除しますか？");
-    confirm(question, interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, [this, going, whenAgreed = std::move(whenAgreed)] {
+    confirm(questionBeforeDiscarding(going), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, [this, going, whenAgreed = std::move(whenAgreed)] {
         if (whenAgreed)
             whenAgreed();
         discard(going);

@@ -5,6 +5,7 @@
 #include "base/FolderListing.h"
 #include "base/InterfaceText.h"
 #include "base/Neighbour.h"
+#include "base/Vaults.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
@@ -189,17 +190,29 @@ bool FileOperations::isInTrash(const QString &item) const
     return SystemFolders::contains(SystemFolders::trash, NotePaths::relative(item, m_workspace.root()));
 }
 
+bool FileOperations::goesForGood(const QString &item) const
+{
+    const auto obstacle = Vaults::obstacle(item, mirrors().trash);
+    return isInTrash(item) || (obstacle && obstacle->code == EXDEV);
+}
+
 void FileOperations::relocate(const QStringList &items, const QString &base, std::function<void()> whenClosed)
 {
-    QStringList moving;
+    FileWish wish{.kind = FileWish::Kind::Relocate, .target = base};
+    std::optional<FileError> error;
     for (const QString &item : items) {
         const auto target = NoteMover::mirrored(item, m_workspace.root(), base, mirrors().both());
-        if (target && *target != item && !mirrors().both().contains(item))
-            moving.append(item);
+        if (!target || *target == item || mirrors().both().contains(item))
+            continue;
+        if (const auto obstacle = base == m_workspace.root() ? std::nullopt : Vaults::obstacle(item, *target))
+            error = obstacle;
+        else
+            wish.items.append(item);
     }
-    if (moving.isEmpty())
-        return;
-    m_jobs.start({.kind = FileWish::Kind::Relocate, .items = moving, .target = base}, FileJobs::Undo::Possible, std::move(whenClosed));
+    if (error)
+        m_questions.tell(wish.failure(m_workspace.root()), *error);
+    if (!wish.items.isEmpty())
+        m_jobs.start(wish, FileJobs::Undo::Possible, std::move(whenClosed));
 }
 
 void FileOperations::archive(const QStringList &items)
@@ -219,7 +232,7 @@ QString FileOperations::restoreTitle(const QStringList &items) const
 
 void FileOperations::trash(const QString &item)
 {
-    if (isInTrash(item))
+    if (goesForGood(item))
         confirmDiscarding(item);
     else
         relocate({item}, mirrors().trash);
@@ -227,23 +240,23 @@ void FileOperations::trash(const QString &item)
 
 void FileOperations::trashNotes(const QStringList &notes)
 {
-    QStringList trashed;
+    QStringList leaving;
     QStringList others;
     for (const QString &note : notes)
-        (isInTrash(note) ? trashed : others).append(note);
-    if (notes.size() == 1 && !trashed.isEmpty()) {
-        confirmDiscarding(trashed.first(), openingNoteAfter(notes));
+        (goesForGood(note) ? leaving : others).append(note);
+    if (notes.size() == 1 && !leaving.isEmpty()) {
+        confirmDiscarding(leaving.first(), openingNoteAfter(notes));
         return;
     }
-    const auto act = [this, trashed, others, openNext = openingNoteAfter(notes)] {
-        if (!trashed.isEmpty())
-            discard(trashed, others.isEmpty() ? openNext : nullptr);
+    const auto act = [this, leaving, others, openNext = openingNoteAfter(notes)] {
+        if (!leaving.isEmpty())
+            discard(leaving, others.isEmpty() ? openNext : nullptr);
         relocate(others, mirrors().trash, openNext);
     };
-    if (trashed.isEmpty())
+    if (leaving.isEmpty())
         act();
     else
-        confirm(QString::number(trashed.size()) + interfaceText(u" 件のメモを完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, act);
+        confirm(QString::number(leaving.size()) + interfaceText(u" 件のメモを完全に削除しますか？"), interfaceText(u"Mac のゴミ箱に移動します。"), u"削除"_s, true, act);
 }
 
 void FileOperations::emptyTrash()

@@ -42,7 +42,8 @@ public:
     /// What the command says that restores them.
     QString restoreTitle(const QStringList &items) const;
 
-    /// Into the workspace's trash. What lies there already goes to the desktop's trash, after a question.
+    /// Into the workspace's trash. What lies there already goes to the desktop's trash, after a question; so does what lies in an encrypted
+    /// folder, which has one of its own.
     void trash(const QString &item);
     /// The same for notes of the list: the next one is opened.
     void trashNotes(const QStringList &notes);
@@ -53,7 +54,7 @@ public:
     /// Files that belong to notes, into the workspace's trash; asks first when notes use them, or may. `whenAgreed` is called
     /// before they go, if they do.
     void trashAttachments(const QStringList &files, std::function<void()> whenAgreed = {});
-    /// From there to the desktop's trash, after a question.
+    /// To the desktop's trash, after a question.
     void discardAttachments(const QStringList &files, std::function<void()> whenAgreed = {});
     void emptyAttachmentTrash();
 
@@ -98,6 +99,8 @@ private:
     void confirmDiscarding(const QString &item, std::function<void()> whenClosed = {});
 
     bool isInTrash(const QString &item) const;
+    /// Whether throwing it away takes it out of the workspace.
+    bool goesForGood(const QString &item) const;
     SystemFolders::Mirrors mirrors() const;
     /// Opens the note that takes the place of these in the list, once they are gone.
     std::function<void()> openingNoteAfter(const QStringList &notes);

@@ -130,7 +130,7 @@ void Imports::importItems(const QStringList &items, const QString &folder)
 {
     if (m_workspace.root().isEmpty() || items.isEmpty())
         return;
-    const AttachmentStore attachments = AttachmentStore::of(m_workspace.root());
+    const AttachmentStore attachments = AttachmentStore::of(m_workspace.root(), folder);
     start(u"“"_s + shownName(items.first()) + u"”を読み込んでいます…"_s, folder,
           [=, root = m_workspace.root()](ImportProgress &progress) {
         QStringList coming;
@@ -188,7 +188,7 @@ void Imports::importAppleNotes()
                                         .buttons = {interfaceText(u"読み込む"), interfaceText(u"キャンセル")}});
     if (answer != 0)
         return;
-    const AttachmentStore attachments = AttachmentStore::of(root);
+    const AttachmentStore attachments = AttachmentStore::of(root, folder);
     start(u"Appleのメモから読み込んでいます…"_s, folder, [=](ImportProgress &progress) -> Outcome {
         using Kind = AppleNotesImporter::Failure::Kind;
         const auto outcome = AppleNotesImporter::run(folder, attachments.folder(), progress);

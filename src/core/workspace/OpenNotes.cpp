@@ -220,7 +220,7 @@ void OpenNotes::fill(EditorSources &sources, const DocumentSession &session)
 AttachmentStore OpenNotes::attachments(const QString &note) const
 {
     const QString &root = m_around.library.root();
-    return note.startsWith(root + u'/') ? AttachmentStore::of(root) : AttachmentStore(QFileInfo(note).path() + u"/_Attachments"_s);
+    return note.startsWith(root + u'/') ? AttachmentStore::of(root, note) : AttachmentStore(QFileInfo(note).path() + u"/_Attachments"_s);
 }
 
 void OpenNotes::setActive(DocumentSession *session)

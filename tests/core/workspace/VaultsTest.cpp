@@ -1,6 +1,7 @@
 #include "base/AppFolders.h"
 #include "base/AppSettings.h"
 #include "base/MountedDisks.h"
+#include "core/notes/AttachmentStore.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
@@ -10,10 +11,13 @@
 #include "tests/core/workspace/Agreeing.h"
 
 #include <QDir>
+#include <QDirIterator>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QtTest>
 
 #include <sys/mount.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -41,6 +45,27 @@ class VaultsTest : public QObject {
             return false;
         m_mounted.append(folder);
         return true;
+    }
+    /// One that is really encrypted.
+    bool unlockEncrypted(const QString &place)
+    {
+        const QString folder = path(place), safe = path(u"safe"_s);
+        if (!QDir().mkpath(folder) || !QDir().mkpath(safe))
+            return false;
+        const QStringList quietly{u"-q"_s, u"-nosyslog"_s, u"-extpass"_s, u"echo x"_s};
+        if (QProcess::execute(u"gocryptfs"_s, quietly + QStringList{u"-init"_s, u"-scryptn"_s, u"10"_s, safe}) != 0
+            || QProcess::execute(u"gocryptfs"_s, quietly + QStringList{safe, folder}) != 0)
+            return false;
+        m_mounted.append(folder);
+        return true;
+    }
+    QStringList files(const QString &folder) const
+    {
+        QStringList files;
+        for (QDirIterator item(path(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); item.hasNext();)
+            files.append(QDir(path(folder)).relativeFilePath(item.next()));
+        files.sort();
+        return files;
     }
     /// Whatever is still open there. Answers whether nothing stays below it.
     bool lock(const QString &place)
@@ -202,6 +227,56 @@ private slots:
         m_workspace->files().archive({path(u"notes/x.md"_s)});
         QTRY_VERIFY(QFile::exists(path(u"notes/_Archive/x.md"_s)));
         QVERIFY(isBare(u"notes/private"_s));
+    }
+
+    void whatIsEncryptedStaysSo()
+    {
+        write(u"notes/x.md"_s, u"# x\n"_s);
+        write(u"notes/.trash/Work/private/旅/old.md"_s, u"# old\n"_s); // folders that go there are merged
+        write(u"notes/_Archive/Work/private/旅/old.md"_s, u"# old\n"_s);
+        if (!unlockEncrypted(u"notes/Work/private"_s))
+            QSKIP("needs gocryptfs");
+        const QString vault = path(u"notes/Work/private"_s), trash = u"notes/Work/private/.Trash-%1"_s.arg(::getuid());
+        for (const QString &name : {u"a.md"_s, u"b.md"_s, u"旅/c.md"_s, u"旅/d.png"_s, u"e.png"_s})
+            write(u"notes/Work/private/"_s + name, u"secret"_s);
+        QVERIFY(open(u"notes"_s));
+        QTRY_COMPARE(m_workspace->attachments().files().size(), 2);
+        FileOperations &operations = m_workspace->files();
+
+        // Neither a note nor its folder can be archived, nor can a folder go in which it is unlocked.
+        operations.archive({vault + u"/a.md"_s, path(u"notes/x.md"_s)});
+        operations.archive({vault + u"/旅"_s});
+        operations.archive({vault});
+        QCOMPARE(m_user.asked.size(), 3);
+        operations.trashFolder(path(u"notes/Work"_s));
+        QTRY_COMPARE(m_user.asked.size(), 5); // and whether it may go
+        QVERIFY(m_user.asked.last().contains(u"「private」"_s));
+        QTRY_VERIFY(QFile::exists(path(u"notes/_Archive/x.md"_s)));
+
+        // What is thrown away goes to a trash of its own.
+        m_user.asked.clear();
+        operations.trashNotes({vault + u"/a.md"_s, path(u"notes/_Archive/x.md"_s)});
+        QTRY_VERIFY(QFile::exists(path(u"notes/.trash/x.md"_s)));
+        operations.trashAttachments({vault + u"/e.png"_s});
+        operations.trashFolder(vault + u"/旅"_s);
+        QTRY_COMPARE(files(trash + u"/files"_s), (QStringList{u"a.md"_s, u"e.png"_s, u"旅/c.md"_s, u"旅/d.png"_s}));
+        QCOMPARE(m_user.asked.size(), 3);
+
+        // What came in stays, and so do pictures of its notes.
+        operations.offerUndoOfImport({vault + u"/b.md"_s});
+        m_workspace->undoManager().undo();
+        QTRY_COMPARE(m_user.asked.size(), 4);
+        QCOMPARE(AttachmentStore::of(path(u"notes"_s), vault + u"/b.md"_s).folder(), vault + u"/_Attachments"_s);
+        QCOMPARE(AttachmentStore::of(vault, vault + u"/b.md"_s).folder(), vault + u"/_Attachments"_s);
+
+        // Where it can't have a trash, nothing goes to the user's.
+        QVERIFY(QDir(path(trash)).removeRecursively());
+        write(trash, {});
+        operations.trash(vault + u"/b.md"_s);
+        QTRY_COMPARE(m_user.asked.size(), 6);
+        QCOMPARE(read(u"notes/Work/private/b.md"_s), u"secret"_s);
+        QVERIFY(lock(u"notes/Work/private"_s));
+        QCOMPARE(files(u"notes"_s).filter(u".md"_s), (QStringList{u".trash/Work/private/旅/old.md"_s, u".trash/x.md"_s, u"_Archive/Work/private/旅/old.md"_s}));
     }
 
     void wordsComeBackWhereverTheDiskIs()
