@@ -1,9 +1,12 @@
 #include "ui/commands/DesktopOpener.h"
 
 #include "base/InterfaceText.h"
+#include "base/SingleInstance.h"
+#include "ui/commands/WaylandDesktop.h"
 
 #include <QDeadlineTimer>
 #include <QProcess>
+#include <QProcessEnvironment>
 #include <QUrl>
 
 #include <unistd.h>
@@ -46,6 +49,11 @@ void DesktopOpener::open(const QUrl &target)
     command->setStandardOutputFile(QProcess::nullDevice());
     command->setStandardErrorFile(QProcess::nullDevice());
     command->setChildProcessModifier([] { ::setsid(); });
+    if (const QByteArray leave = WaylandDesktop::leaveToComeForward(); !leave.isEmpty()) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(QString::fromLatin1(SingleInstance::mayComeForward), QString::fromUtf8(leave));
+        command->setProcessEnvironment(environment);
+    }
     QObject::connect(command, &QProcess::finished, command, [command, target, deadline = QDeadlineTimer(patience)](int status, QProcess::ExitStatus exit) {
         command->deleteLater();
         if ((exit != QProcess::NormalExit || status != 0) && !deadline.hasExpired())

@@ -1,5 +1,6 @@
 #include "ui/commands/LaunchFeedback.h"
 
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/commands/X11Server.h"
 
 #include <QCoreApplication>
@@ -67,6 +68,8 @@ void LaunchFeedback::endWithoutWindow(const QByteArray &launch)
 
 QByteArray LaunchFeedback::begin(const QByteArray &program)
 {
+    if (WaylandDesktop::isHere())
+        return WaylandDesktop::leaveToComeForward();
     xcb_connection_t *const server = connection();
     const uint32_t time = server ? lastUsed(server) : 0;
     if (time == 0)

@@ -2,15 +2,15 @@
 
 #include <QByteArray>
 
-/// What X11 desktops are told of a program's start: they show a busy pointer until its first window is there, and let that come to
-/// the front.
+/// What desktops are told of a program's start: they let its first window come to the front, and on X11 they show a busy pointer until
+/// it is there.
 namespace LaunchFeedback {
 
 /// For a start that opens no window: another process has taken over, or there is none. `launch`: what `begin` answered, or what the
 /// desktop called it, as DESKTOP_STARTUP_ID said before Qt took that for itself.
 void endWithoutWindow(const QByteArray &launch);
 
-/// Another program opens a window for whoever has just clicked here. Answers what that start is called; empty where nobody listens.
+/// Another program opens a window for whoever has just clicked here. Answers what lets that come to the front; empty where nobody listens.
 QByteArray begin(const QByteArray &program);
 
 /// Brings a window to the front for a start of that name. Qt would say when this program was last used: whoever has used another one

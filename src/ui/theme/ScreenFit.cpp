@@ -1,15 +1,13 @@
 #include "ui/theme/ScreenFit.h"
 
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QEvent>
-#include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
-
-static bool isOnWayland() { return QGuiApplication::platformName().startsWith(QLatin1String("wayland")); }
 
 ScreenFit::ScreenFit(QWidget &window, QSize least, QSize inTile) : QObject(&window), m_window(window), m_least(least), m_inTile(inTile)
 {
@@ -26,7 +24,7 @@ bool ScreenFit::eventFilter(QObject *watched, QEvent *event)
         connect(window, &QWindow::screenChanged, this, [this](const QScreen *screen) {
             fit();
             // Qt goes on to count from where the other screen lies, and would open menus there.
-            if (screen && isOnWayland())
+            if (screen && WaylandDesktop::isHere())
                 QTimer::singleShot(0, this, [this] { m_window.move(m_window.screen()->geometry().topLeft()); });
         });
     }
@@ -37,7 +35,12 @@ void ScreenFit::fit()
 {
     const QSize room = m_window.screen()->availableSize() - QSize(0, WindowFrame::titleBar);
     m_window.setMinimumSize(m_least.boundedTo(room));
+    QWindow *const window = m_window.windowHandle();
+    if (!window || !WaylandDesktop::isHere())
+        return;
     // In a smaller tile, Qt would keep the window as large as that, and the rest of it out of sight.
-    if (QWindow *const window = m_window.windowHandle(); window && isOnWayland())
-        window->setMinimumSize(m_inTile.boundedTo(room));
+    window->setMinimumSize(m_inTile.boundedTo(room));
+    if (qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME"))
+        return; // it offers no tile smaller than what a hand may pull the window to
+    QTimer::singleShot(0, window, [window, least = m_window.minimumSize()] { WaylandDesktop::setLeastSize(*window, least); }); // shown by then
 }

@@ -1,6 +1,7 @@
 #include "ui/theme/TitleBars.h"
 
 #include "base/AppSettings.h"
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/commands/X11Server.h"
 #include "ui/theme/Appearance.h"
 
@@ -8,6 +9,7 @@
 #include <QEvent>
 #include <QFile>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QWidget>
 
 using namespace Qt::StringLiterals;
@@ -24,15 +26,17 @@ static QByteArray plasmaColours()
 
 void TitleBars::follow(QObject &application)
 {
-    if (xcb_connection_t *const server = X11Server::connection())
-        application.installEventFilter(new TitleBars(server, &application));
+    if (X11Server::connection() || WaylandDesktop::isHere())
+        application.installEventFilter(new TitleBars(&application));
 }
 
-TitleBars::TitleBars(xcb_connection_t *server, QObject *parent) : QObject(parent), m_server(server)
+TitleBars::TitleBars(QObject *parent) : QObject(parent), m_server(X11Server::connection())
 {
-    m_variant = X11Server::atom(server, "_GTK_THEME_VARIANT");
-    m_text = X11Server::atom(server, "UTF8_STRING");
-    m_plasmaColours = X11Server::atom(server, "_KDE_NET_WM_COLOR_SCHEME");
+    if (m_server) {
+        m_variant = X11Server::atom(m_server, "_GTK_THEME_VARIANT");
+        m_text = X11Server::atom(m_server, "UTF8_STRING");
+        m_plasmaColours = X11Server::atom(m_server, "_KDE_NET_WM_COLOR_SCHEME");
+    }
     connect(&Appearance::shared(), &Appearance::changed, this, &TitleBars::tellOfAll);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::appearance.key) // it may look the same for now
@@ -42,8 +46,13 @@ TitleBars::TitleBars(xcb_connection_t *server, QObject *parent) : QObject(parent
 
 bool TitleBars::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::Show && watched->isWidgetType())
-        tell(static_cast<QWidget &>(*watched));
+    if (event->type() != QEvent::Show || !watched->isWidgetType())
+        return false;
+    auto *const window = static_cast<QWidget *>(watched);
+    if (m_server)
+        tell(*window);
+    else if (window->isWindow())
+        QTimer::singleShot(0, window, [this, window] { tell(*window); }); // Wayland knows it once it is shown
     return false;
 }
 
@@ -57,6 +66,8 @@ void TitleBars::tell(const QWidget &window) const
 {
     if (!window.isWindow() || !window.testAttribute(Qt::WA_WState_Created))
         return;
+    if (!m_server)
+        return WaylandDesktop::setTitleBarColours(*window.windowHandle(), plasmaColours());
     const auto say = [this, id = xcb_window_t(window.internalWinId())](xcb_atom_t property, xcb_atom_t type, QByteArrayView value) {
         xcb_change_property(m_server, XCB_PROP_MODE_REPLACE, id, property, type, 8, uint32_t(value.size()), value.data());
     };

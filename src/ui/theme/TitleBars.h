@@ -6,20 +6,19 @@
 
 class QWidget;
 
-/// X11 desktops draw a title bar that is as dark as the window below it, once that says what it is.
+/// Desktops draw a title bar that is as dark as the window below it, once that says what it is.
 class TitleBars : public QObject {
 public:
-    /// Nothing where windows aren't X11's.
     static void follow(QObject &application);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    TitleBars(xcb_connection_t *server, QObject *parent);
+    explicit TitleBars(QObject *parent);
     void tellOfAll() const;
     void tell(const QWidget &window) const;
 
-    xcb_connection_t *const m_server;
+    xcb_connection_t *const m_server; ///< null where windows aren't X11's
     xcb_atom_t m_variant = XCB_ATOM_NONE, m_text = XCB_ATOM_NONE, m_plasmaColours = XCB_ATOM_NONE;
 };

@@ -1,0 +1,147 @@
+#include "ui/commands/WaylandDesktop.h"
+
+#include <QGuiApplication>
+#include <QHash>
+#include <QWindow>
+
+#include <qpa/qplatformnativeinterface.h>
+
+#include <wayland-client.h>
+
+#include "server-decoration-palette.h"
+#include "xdg-activation-v1.h"
+#include "xdg-shell.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace {
+
+template <typename Resource> Resource *fromQt(const char *name, QWindow *window = nullptr)
+{
+    if (!WaylandDesktop::isHere() || (window && !window->handle()))
+        return nullptr;
+    QPlatformNativeInterface *const qt = QGuiApplication::platformNativeInterface();
+    return static_cast<Resource *>(window ? qt->nativeResourceForWindow(name, window) : qt->nativeResourceForIntegration(name));
+}
+
+/// A talk with the desktop beside Qt's own: answers come here.
+struct Talk {
+    Talk()
+    {
+        if (!display)
+            return;
+        auto *const own = apart(display);
+        wl_registry *const registry = wl_display_get_registry(own);
+        wl_proxy_wrapper_destroy(own);
+        static constexpr wl_registry_listener listener{[](void *talk, wl_registry *registry, uint32_t name, const char *interface, uint32_t) {
+                                                           static_cast<Talk *>(talk)->take(registry, name, interface);
+                                                       },
+                                                       [](void *, wl_registry *, uint32_t) {}};
+        wl_registry_add_listener(registry, &listener, this);
+        hear();
+    }
+
+    /// What is asked of this one is answered here.
+    template <typename Proxy> Proxy *apart(Proxy *proxy) const
+    {
+        auto *const own = static_cast<Proxy *>(wl_proxy_create_wrapper(proxy));
+        wl_proxy_set_queue(reinterpret_cast<wl_proxy *>(own), queue);
+        return own;
+    }
+
+    /// Waits until all that was said has been answered.
+    void hear() const { wl_display_roundtrip_queue(display, queue); }
+
+    void take(wl_registry *registry, uint32_t name, QByteArrayView interface)
+    {
+        const auto bind = [&](auto *&member, const wl_interface &wanted) {
+            if (interface == wanted.name)
+                member = static_cast<std::remove_reference_t<decltype(member)>>(wl_registry_bind(registry, name, &wanted, 1));
+        };
+        bind(activation, xdg_activation_v1_interface);
+        bind(titleBars, org_kde_kwin_server_decoration_palette_manager_interface);
+    }
+
+    wl_display *const display = fromQt<wl_display>("display");
+    wl_event_queue *const queue = display ? wl_display_create_queue(display) : nullptr;
+    xdg_activation_v1 *activation = nullptr;
+    org_kde_kwin_server_decoration_palette_manager *titleBars = nullptr;
+};
+
+const Talk &talk()
+{
+    static const Talk talk;
+    return talk;
+}
+
+/// Where the keyboard is in this program, and the number of the event that led it there, which proves it.
+struct Focus {
+    wl_surface *surface = nullptr;
+    uint32_t event = 0;
+};
+
+/// A new listener to the keyboard is told at once.
+Focus focus(wl_seat *seat)
+{
+    static constexpr wl_keyboard_listener listener{
+        [](void *, wl_keyboard *, uint32_t, int32_t keymap, uint32_t) { ::close(keymap); },
+        [](void *focus, wl_keyboard *, uint32_t event, wl_surface *surface, wl_array *) { *static_cast<Focus *>(focus) = {surface, event}; },
+        [](void *focus, wl_keyboard *, uint32_t, wl_surface *) { *static_cast<Focus *>(focus) = {}; },
+        [](void *, wl_keyboard *, uint32_t, uint32_t, uint32_t, uint32_t) {},
+        [](void *, wl_keyboard *, uint32_t, uint32_t, uint32_t, uint32_t, uint32_t) {},
+        [](void *, wl_keyboard *, int32_t, int32_t) {},
+    };
+    Focus focus;
+    auto *const own = talk().apart(seat);
+    wl_keyboard *const keyboard = wl_seat_get_keyboard(own);
+    wl_proxy_wrapper_destroy(own);
+    wl_keyboard_add_listener(keyboard, &listener, &focus);
+    talk().hear();
+    wl_keyboard_release(keyboard);
+    return focus;
+}
+
+} // namespace
+
+bool WaylandDesktop::isHere() { return QGuiApplication::platformName().startsWith(QLatin1String("wayland")); }
+
+QByteArray WaylandDesktop::leaveToComeForward()
+{
+    auto *const seat = fromQt<wl_seat>("wl_seat");
+    if (!seat || !fromQt<wl_keyboard>("wl_keyboard") || !talk().activation)
+        return {};
+    const Focus focus = ::focus(seat);
+    if (!focus.surface)
+        return {};
+    static constexpr xdg_activation_token_v1_listener listener{
+        [](void *answer, xdg_activation_token_v1 *, const char *token) { *static_cast<QByteArray *>(answer) = token; }};
+    QByteArray answer;
+    xdg_activation_token_v1 *const token = xdg_activation_v1_get_activation_token(talk().activation);
+    xdg_activation_token_v1_add_listener(token, &listener, &answer);
+    xdg_activation_token_v1_set_serial(token, focus.event, seat);
+    xdg_activation_token_v1_set_surface(token, focus.surface);
+    xdg_activation_token_v1_commit(token);
+    talk().hear();
+    xdg_activation_token_v1_destroy(token);
+    return answer;
+}
+
+void WaylandDesktop::setLeastSize(QWindow &window, QSize size)
+{
+    if (auto *const shown = fromQt<xdg_toplevel>("xdg_toplevel", &window))
+        xdg_toplevel_set_min_size(shown, size.width(), size.height());
+}
+
+void WaylandDesktop::setTitleBarColours(QWindow &window, const QByteArray &file)
+{
+    static QHash<const QWindow *, org_kde_kwin_server_decoration_palette *> given; // the colours hold as long as these
+    if (auto *const old = given.take(&window))
+        org_kde_kwin_server_decoration_palette_release(old);
+    auto *const surface = fromQt<wl_surface>("surface", &window);
+    if (!surface || file.isEmpty() || !talk().titleBars)
+        return;
+    auto *const colours = org_kde_kwin_server_decoration_palette_manager_create(talk().titleBars, surface);
+    org_kde_kwin_server_decoration_palette_set_palette(colours, file.constData());
+    given.insert(&window, colours);
+}

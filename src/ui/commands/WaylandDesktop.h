@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QByteArray>
+#include <QSize>
+
+class QWindow;
+
+/// What Qt doesn't say to a Wayland desktop. Nothing happens where windows aren't Wayland's, or the desktop knows nothing of the kind.
+namespace WaylandDesktop {
+
+/// Whether such a desktop shows the windows.
+bool isHere();
+
+/// Leave to come to the front, for a program that opens a window for whoever has just clicked here. Empty where none is given.
+QByteArray leaveToComeForward();
+
+/// How small a hand may pull a window that is shown. Qt's own limit would also hold where the desktop gives the window less room.
+void setLeastSize(QWindow &window, QSize size);
+
+/// The colours of the title bar of a window that is shown: a file as Plasma has them, or empty for the desktop's own.
+void setTitleBarColours(QWindow &window, const QByteArray &file);
+
+} // namespace WaylandDesktop
