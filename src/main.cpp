@@ -7,6 +7,8 @@
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
+#include "ui/app/CandidatePlace.h"
+#include "ui/app/ScreenScales.h"
 #include "ui/app/WindowSystem.h"
 #include "ui/commands/LaunchFeedback.h"
 #include "ui/theme/AppStyle.h"
@@ -92,6 +94,12 @@ int main(int argc, char **argv)
     if (!instance.claim(files)) { // the running program has taken over
         LaunchFeedback::endWithoutWindow(launch);
         return 0;
+    }
+    std::optional<ScreenScales> scales;
+    if (QGuiApplication::platformName() == QLatin1String("xcb")) {
+        if (choosesX11)
+            scales.emplace();
+        CandidatePlace::correct();
     }
     Application program(instance);
     LiveCheck::startIfRequested(program);

@@ -4,8 +4,7 @@
 /// to, and candidates for Japanese over the words being converted; as X11 programs, all stand where they belong, in GNOME's own frame.
 namespace WindowSystem {
 
-/// Whether to be such a program. Not where screens differ in scale or have a fractional one: it would have the wrong size on one, or
-/// be blurred.
+/// Whether to be such a program. Not where GNOME would draw it small and enlarge it, which blurs it.
 bool isX11Better();
 
 } // namespace WindowSystem

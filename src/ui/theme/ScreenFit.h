@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QSize>
+#include <QTimer>
 
 class QWidget;
 
@@ -17,7 +18,11 @@ protected:
 
 private:
     void fit();
+    void comeToScreen();
 
     QWidget &m_window;
     const QSize m_least, m_inTile;
+    qreal m_scale = 1;
+    QSize m_size;      ///< on the screen before
+    QTimer m_hasMoved;
 };

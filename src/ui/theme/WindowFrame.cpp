@@ -6,16 +6,23 @@
 
 #include <algorithm>
 
+static QRect roomOn(const QScreen &screen) { return screen.availableGeometry().adjusted(0, WindowFrame::titleBar, 0, 0); }
+
 void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize firstSize)
 {
     const bool isRestored = window.restoreGeometry(QByteArray::fromBase64(frame.value().toLatin1()));
     if (window.isMaximized() || window.isFullScreen())
         return;
-    const QScreen *const screen = isRestored ? QGuiApplication::screenAt(window.geometry().center()) : nullptr;
-    const QRect room = (screen ? screen : window.screen())->availableGeometry().adjusted(0, titleBar, 0, 0);
-    const QSize size = (isRestored ? window.size() : firstSize).boundedTo(room.size());
     if (!isRestored)
-        return window.resize(size); // the desktop finds a place
+        return window.resize(firstSize.boundedTo(roomOn(*window.screen()).size())); // the desktop finds a place
+    const QScreen *const screen = QGuiApplication::screenAt(window.geometry().center());
+    keepOnScreen(window, window.size(), screen ? *screen : *window.screen());
+}
+
+void WindowFrame::keepOnScreen(QWidget &window, QSize size, const QScreen &screen)
+{
+    const QRect room = roomOn(screen);
+    size = size.boundedTo(room.size());
     window.setGeometry({{std::clamp(window.geometry().x(), room.left(), room.right() + 1 - size.width()),
                          std::clamp(window.geometry().y(), room.top(), room.bottom() + 1 - size.height())},
                         size});

@@ -4,6 +4,7 @@
 
 #include <QSize>
 
+class QScreen;
 class QWidget;
 
 /// Windows come back where they were.
@@ -13,6 +14,7 @@ constexpr int titleBar = 32; ///< the height of the desktop's, about
 
 /// Without a stored one, the window gets its first size. What doesn't fit on the screen is made smaller: it may be another screen.
 void restore(QWidget &window, const Setting<QString> &frame, QSize firstSize);
+void keepOnScreen(QWidget &window, QSize size, const QScreen &screen);
 void store(const QWidget &window, const Setting<QString> &frame);
 
 } // namespace WindowFrame
