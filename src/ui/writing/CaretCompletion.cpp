@@ -2,6 +2,7 @@
 
 #include "base/Pattern.h"
 #include "core/markdown/CodeLanguages.h"
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/SuggestionPanel.h"
 
@@ -191,22 +192,29 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     const bool isLink = completion.kind == Kind::WikiLink || completion.kind == Kind::Heading;
     const qsizetype before = isLink && !m_panel->isHighlightedByChoice() ? -1 : candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
-    m_panel->setGeometry(place(completion, SuggestionPanel::sizeFor(rows)));
+    const QRect place = this->place(completion, SuggestionPanel::sizeFor(rows));
+    const bool isMoved = m_panel->isVisible() && place.topLeft() != m_panel->pos();
+    m_panel->setGeometry(place);
     m_panel->offer(rows, int(row));
+    if (isMoved && WaylandDesktop::isHere()) { // what is shown there stays where it is
+        m_panel->hide();
+        m_panel->show();
+    }
 }
 
 /// Below the place where it was begun, or above it where there is no room or an input method shows its own list.
 QRect CaretCompletion::place(const Completion &completion, QSize size) const
 {
     const TextSurface &surface = m_host.surface();
-    const QRect screen = surface.screen()->availableGeometry();
+    // Wayland tells nobody where on the screen a window is: all of the list is sure to be seen within that.
+    const QRect room = WaylandDesktop::isHere() ? surface.window()->geometry() : surface.screen()->availableGeometry();
     const QRectF letter = surface.flow().caretRect({completion.anchor}).translated(surface.textOrigin());
     const QPoint top = surface.mapToGlobal(letter.topLeft().toPoint());
     constexpr int gap = 8;
     const int above = top.y() - gap - size.height(), below = top.y() + int(letter.height()) + gap;
-    const bool fitsAbove = above >= screen.top(), fitsBelow = below + size.height() <= screen.bottom() + 1;
+    const bool fitsAbove = above >= room.top(), fitsBelow = below + size.height() <= room.bottom() + 1;
     const bool isAbove = m_above == completion.anchor ? fitsAbove || !fitsBelow : fitsAbove && !fitsBelow;
-    const int x = std::min(std::max(top.x() - 16, screen.left() + gap), screen.right() + 1 - size.width() - gap);
+    const int x = std::min(std::max(top.x() - 16, room.left() + gap), room.right() + 1 - size.width() - gap);
     return {{x, isAbove ? above : below}, size};
 }
 
