@@ -9,6 +9,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <chrono>
+
 #include <utility>
 
 ScreenFit::ScreenFit(QWidget &window, QSize least, QSize inTile) : QObject(&window), m_window(window), m_least(least), m_inTile(inTile)
@@ -54,6 +56,7 @@ void ScreenFit::fit()
 {
     const QSize room = m_window.screen()->availableSize() - QSize(0, WindowFrame::titleBar);
     m_window.setMinimumSize(m_least.boundedTo(room));
+    connect(m_window.screen(), &QScreen::availableGeometryChanged, this, &ScreenFit::shrink, Qt::UniqueConnection);
     QWindow *const window = m_window.windowHandle();
     if (!window || !WaylandDesktop::isHere())
         return;
@@ -62,4 +65,17 @@ void ScreenFit::fit()
     if (qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME"))
         return; // it offers no tile smaller than what a hand may pull the window to
     QTimer::singleShot(0, window, [window, least = m_window.minimumSize()] { WaylandDesktop::setLeastSize(*window, least); }); // shown by then
+}
+
+/// The screen shows everything larger from now on, or has fewer pixels. The desktop makes windows smaller then, but this one no smaller than
+/// it might be before.
+void ScreenFit::shrink()
+{
+    fit();
+    constexpr auto desktopIsDone = std::chrono::milliseconds(300);
+    QTimer::singleShot(desktopIsDone, this, [this] {
+        const QSize room = m_window.screen()->availableSize(), size = m_window.size();
+        if (size.width() > room.width() || size.height() > room.height())
+            m_window.resize(size.boundedTo(room - QSize(0, WindowFrame::titleBar)));
+    });
 }

@@ -18,6 +18,7 @@ protected:
 
 private:
     void fit();
+    void shrink();
     void comeToScreen();
 
     QWidget &m_window;
