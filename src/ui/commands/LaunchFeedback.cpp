@@ -84,9 +84,15 @@ void LaunchFeedback::activate(quintptr window, const QByteArray &launch)
 {
     xcb_connection_t *const server = connection();
     const qsizetype mark = launch.lastIndexOf(timeMark);
-    const uint32_t time = mark < 0 ? 0 : launch.sliced(mark + qsizetype(sizeof timeMark) - 1).toUInt(); // when the user asked for it
-    if (!server || time == 0)
+    if (!server || mark < 0)
         return;
+    const uint32_t time = launch.sliced(mark + qsizetype(sizeof timeMark) - 1).toUInt(); // when the user asked for it
+    if (time == 0) { // GNOME's file manager says no time, but GNOME remembers it
+        xcb_change_property(server, XCB_PROP_MODE_REPLACE, xcb_window_t(window), atom(server, "_NET_STARTUP_ID"), atom(server, "UTF8_STRING"), 8,
+                            uint32_t(launch.size()), launch.constData());
+        xcb_flush(server);
+        return;
+    }
     xcb_client_message_event_t event = {};
     event.response_type = XCB_CLIENT_MESSAGE;
     event.format = 32;
