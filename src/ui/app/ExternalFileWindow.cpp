@@ -17,6 +17,7 @@
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/ThemedLabel.h"
 #include "ui/theme/ScreenFit.h"
+#include "ui/theme/SteadySize.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
@@ -60,6 +61,7 @@ ExternalFileWindow::ExternalFileWindow(std::unique_ptr<DocumentSession> session)
     setCentralWidget(m_columns);
 
     WindowFrame::restore(*this, AppSettings::fileWindowFrame, firstSize);
+    new SteadySize(*this);
     showInspector();
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::fileWindowShowsInspector.key)

@@ -20,6 +20,7 @@
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SidebarColumn.h"
 #include "ui/theme/ScreenFit.h"
+#include "ui/theme/SteadySize.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
@@ -131,6 +132,7 @@ MainWindow::MainWindow(Workspace &workspace)
 void MainWindow::restoreLayout()
 {
     WindowFrame::restore(*this, AppSettings::windowFrame, firstSize);
+    new SteadySize(*this);
     const QJsonArray stored = AppSettings::columnWidths.value();
     m_sidebarWidth = stored.at(0).toInt(m_sidebarWidth);
     m_listWidth = stored.at(1).toInt(m_listWidth);

@@ -25,6 +25,7 @@ static void scale(QScreen &screen, qreal factor)
     QHighDpiScaling::setScreenFactor(&screen, factor);
     if (qFuzzyCompare(growth, 1))
         return;
+    emit screen.availableGeometryChanged(screen.availableGeometry()); // Qt tells nobody
     for (QWindow *const window : QGuiApplication::topLevelWindows()) {
         if (!window->handle() || window->screen() != &screen)
             continue;

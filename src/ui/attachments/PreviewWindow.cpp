@@ -14,6 +14,7 @@
 #include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/SteadySize.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QFileInfo>
@@ -61,6 +62,7 @@ PreviewWindow::PreviewWindow(FindHits findHits)
 
     setMinimumSize(leastSize);
     WindowFrame::restore(*this, AppSettings::previewFrame, firstSize);
+    new SteadySize(*this);
 }
 
 QWidget *PreviewWindow::makeSteps()

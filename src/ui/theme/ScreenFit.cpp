@@ -11,45 +11,25 @@
 
 #include <chrono>
 
-#include <utility>
-
 ScreenFit::ScreenFit(QWidget &window, QSize least, QSize inTile) : QObject(&window), m_window(window), m_least(least), m_inTile(inTile)
 {
     window.installEventFilter(this);
     fit();
-    m_hasMoved.setSingleShot(true);
-    m_hasMoved.setInterval(400);
-    connect(&m_hasMoved, &QTimer::timeout, this, [this] {
-        if (!m_window.isMaximized() && !m_window.isFullScreen())
-            WindowFrame::keepOnScreen(m_window, m_size, *m_window.screen());
-    });
 }
 
 bool ScreenFit::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::Show && !event->spontaneous()) {
         fit();
-        m_scale = m_window.devicePixelRatioF();
         const QWindow *const window = m_window.windowHandle();
         window->disconnect(this);
-        connect(window, &QWindow::screenChanged, this, &ScreenFit::comeToScreen);
+        connect(window, &QWindow::screenChanged, this, [this] {
+            fit();
+            if (WaylandDesktop::isHere()) // Qt goes on to count from where the other screen lies, and would open menus there.
+                QTimer::singleShot(0, this, [this] { m_window.move(m_window.screen()->geometry().topLeft()); });
+        });
     }
-    if (event->type() == QEvent::Move && m_hasMoved.isActive())
-        m_hasMoved.start();
     return QObject::eventFilter(watched, event);
-}
-
-void ScreenFit::comeToScreen()
-{
-    fit();
-    const qreal before = std::exchange(m_scale, m_window.devicePixelRatioF());
-    if (WaylandDesktop::isHere()) // Qt goes on to count from where the other screen lies, and would open menus there.
-        QTimer::singleShot(0, this, [this] { m_window.move(m_window.screen()->geometry().topLeft()); });
-    else if (before != m_scale) { // X11 leaves the window as many pixels, and it would look twice as large or half
-        if (!m_hasMoved.isActive())
-            m_size = m_window.size();
-        m_hasMoved.start();
-    }
 }
 
 void ScreenFit::fit()

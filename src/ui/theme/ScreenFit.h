@@ -2,7 +2,6 @@
 
 #include <QObject>
 #include <QSize>
-#include <QTimer>
 
 class QWidget;
 
@@ -19,11 +18,7 @@ protected:
 private:
     void fit();
     void shrink();
-    void comeToScreen();
 
     QWidget &m_window;
     const QSize m_least, m_inTile;
-    qreal m_scale = 1;
-    QSize m_size;      ///< on the screen before
-    QTimer m_hasMoved;
 };
