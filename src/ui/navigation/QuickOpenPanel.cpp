@@ -5,6 +5,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/KeysAhead.h"
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenResults.h"
 #include "ui/theme/ControlPainting.h"
@@ -85,6 +86,7 @@ QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
     QPainterPath outline; // cut out, not see-through: where nothing composes windows, that would be black
     outline.addRoundedRect(rect(), cornerRadius, cornerRadius);
     setMask(QRegion(outline.toFillPolygon().toPolygon()));
+    setAttribute(Qt::WA_TranslucentBackground, WaylandDesktop::isHere()); // where nothing is cut out, and all is composed
     const QPoint place = placeOver(host->window()->frameGeometry());
     move(place.x(), std::min(place.y(), room.bottom() + 1 - height()));
     makeField();
@@ -254,8 +256,7 @@ void QuickOpenPanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.fillRect(rect(), Palette::paper());
-    ControlPainting::box(painter, rect(), cornerRadius, {}, Palette::rule());
+    ControlPainting::box(painter, rect(), cornerRadius, Palette::paper(), Palette::rule());
     SymbolIcon::paint(painter, QRectF(16, 14, 18, 18), u"magnifyingglass"_s, Palette::secondaryText());
     ControlPainting::rule(painter, QRect(1, dividerTop, width() - 2, 1));
 }

@@ -1,5 +1,6 @@
 #include "ui/theme/SuggestionPanel.h"
 
+#include "ui/commands/WaylandDesktop.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/NamePainting.h"
@@ -37,8 +38,10 @@ SuggestionPanel::SuggestionPanel(QWidget *parent, Place place)
     : QWidget(parent, place == Place::Floating ? Qt::ToolTip | Qt::FramelessWindowHint : Qt::WindowFlags())
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
-    if (isWindow())
+    if (isWindow()) {
         parent->window()->installEventFilter(this);
+        setAttribute(Qt::WA_TranslucentBackground, WaylandDesktop::isHere()); // where no corners are cut out
+    }
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
     setFont(Fonts::interface());
