@@ -59,7 +59,8 @@ void SuggestionPanel::offer(const QList<Suggestion> &suggestions, std::optional<
         scrollTo(0);
         highlight(highlighted.value_or(-1));
     }
-    resize(width(), sizeHint().height());
+    if (!isWindow())
+        resize(width(), sizeHint().height());
     setVisible(!suggestions.isEmpty());
     raise();
     update();
@@ -92,14 +93,17 @@ int SuggestionPanel::rowHeight(const QList<Suggestion> &suggestions)
     return suggestions.isEmpty() || suggestions.first().symbol.isEmpty() ? 24 : 28;
 }
 
-int SuggestionPanel::shownRows(const QList<Suggestion> &suggestions) { return std::min(mostRows, int(suggestions.size())); }
+int SuggestionPanel::shownRows(const QList<Suggestion> &suggestions, int mostHeight)
+{
+    return std::min({mostRows, int(suggestions.size()), std::max(1, (mostHeight - 2 * padding) / rowHeight(suggestions))});
+}
 
-QSize SuggestionPanel::sizeFor(const QList<Suggestion> &suggestions)
+QSize SuggestionPanel::sizeFor(const QList<Suggestion> &suggestions, int mostHeight)
 {
     int width = 0;
     for (const Suggestion &suggestion : suggestions)
         width = std::max(width, indent(suggestion) + QFontMetrics(fontOf(suggestion)).horizontalAdvance(suggestion.text));
-    return {std::clamp(width + 48, 160, 320), shownRows(suggestions) * rowHeight(suggestions) + 2 * padding};
+    return {std::clamp(width + 48, 160, 320), shownRows(suggestions, mostHeight) * rowHeight(suggestions) + 2 * padding};
 }
 
 QRect SuggestionPanel::row(int index) const

@@ -31,8 +31,9 @@ public:
     bool isHighlightedByChoice() const { return isVisible() && m_isByChoice; }
     const QList<Suggestion> &suggestions() const { return m_suggestions; }
 
-    /// So that it can stand in its place before it is seen.
-    static QSize sizeFor(const QList<Suggestion> &suggestions);
+    /// So that it can stand in its place before it is seen. A floating panel keeps the size that it is given, and scrolls what doesn't
+    /// fit: at least one row does.
+    static QSize sizeFor(const QList<Suggestion> &suggestions, int mostHeight = QWIDGETSIZE_MAX);
     QSize sizeHint() const override { return sizeFor(m_suggestions); }
 
 signals:
@@ -49,9 +50,9 @@ protected:
 
 private:
     int rowHeight() const { return rowHeight(m_suggestions); }
-    int shownRows() const { return shownRows(m_suggestions); }
+    int shownRows() const { return shownRows(m_suggestions, isWindow() ? height() : QWIDGETSIZE_MAX); }
     static int rowHeight(const QList<Suggestion> &suggestions);
-    static int shownRows(const QList<Suggestion> &suggestions);
+    static int shownRows(const QList<Suggestion> &suggestions, int mostHeight);
     QRect row(int index) const;
     int indexAt(const QPoint &point) const;
     void highlight(int index);

@@ -192,7 +192,7 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     const bool isLink = completion.kind == Kind::WikiLink || completion.kind == Kind::Heading;
     const qsizetype before = isLink && !m_panel->isHighlightedByChoice() ? -1 : candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
-    const QRect place = this->place(completion, SuggestionPanel::sizeFor(rows));
+    const QRect place = this->place(completion, rows);
     const bool isMoved = m_panel->isVisible() && place.topLeft() != m_panel->pos();
     m_panel->setGeometry(place);
     m_panel->offer(rows, int(row));
@@ -203,7 +203,7 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
 }
 
 /// Below the place where it was begun, or above it where there is no room or an input method shows its own list.
-QRect CaretCompletion::place(const Completion &completion, QSize size) const
+QRect CaretCompletion::place(const Completion &completion, const QList<SuggestionPanel::Suggestion> &rows) const
 {
     const TextSurface &surface = m_host.surface();
     // Wayland tells nobody where on the screen a window is: all of the list is sure to be seen within that.
@@ -211,11 +211,13 @@ QRect CaretCompletion::place(const Completion &completion, QSize size) const
     const QRectF letter = surface.flow().caretRect({completion.anchor}).translated(surface.textOrigin());
     const QPoint top = surface.mapToGlobal(letter.topLeft().toPoint());
     constexpr int gap = 8;
-    const int above = top.y() - gap - size.height(), below = top.y() + int(letter.height()) + gap;
-    const bool fitsAbove = above >= room.top(), fitsBelow = below + size.height() <= room.bottom() + 1;
+    const int below = top.y() + int(letter.height()) + gap;
+    const int roomAbove = top.y() - gap - room.top(), roomBelow = room.bottom() + 1 - below;
+    const QSize size = SuggestionPanel::sizeFor(rows, std::max(roomAbove, roomBelow));
+    const bool fitsAbove = size.height() <= roomAbove, fitsBelow = size.height() <= roomBelow;
     const bool isAbove = m_above == completion.anchor ? fitsAbove || !fitsBelow : fitsAbove && !fitsBelow;
     const int x = std::min(std::max(top.x() - 16, room.left() + gap), room.right() + 1 - size.width() - gap);
-    return {{x, isAbove ? above : below}, size};
+    return {{x, isAbove ? top.y() - gap - size.height() : below}, size};
 }
 
 void CaretCompletion::hide()

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "core/notes/Completion.h"
+#include "ui/theme/SuggestionPanel.h"
 #include "ui/writing/EditorHost.h"
 #include "ui/text/TextTool.h"
 
 #include <QPointer>
-
-class SuggestionPanel;
 
 /// Offers to complete what is being typed: a tag, the name of a note or of its heading in a wiki link, the language of a code
 /// block. Keys that the list doesn't need stay with the text.
@@ -47,7 +46,7 @@ private:
     void updateLater();
     void update();
     void show(const Completion &completion, const QStringList &candidates);
-    QRect place(const Completion &completion, QSize size) const;
+    QRect place(const Completion &completion, const QList<SuggestionPanel::Suggestion> &rows) const;
     void hide();
     bool isOpen() const;
 
