@@ -47,5 +47,5 @@ LicenseWindow::LicenseWindow(QWidget *parent) : QDialog(parent)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(shown);
-    resize(QSize(520, 600).boundedTo(screen()->availableSize() - QSize(0, WindowFrame::titleBar)));
+    resize(QSize(520, 600).boundedTo(WindowFrame::room(*screen()).size()));
 }

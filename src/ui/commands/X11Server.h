@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArrayView>
+#include <QRect>
 
 #include <cstdlib>
 #include <memory>
@@ -8,6 +9,8 @@
 #include <xcb/xcb.h>
 
 /// The X11 server that shows the windows, for what Qt doesn't say to it.
+class QScreen;
+
 namespace X11Server {
 
 struct Free {
@@ -17,6 +20,8 @@ template <typename Reply> using Owned = std::unique_ptr<Reply, Free>;
 
 /// Null where windows aren't X11's, or nobody sees them.
 xcb_connection_t *connection();
+/// What the desktop's bars leave free. Qt doesn't know where there are several screens; GNOME tells it for each.
+QRect workArea(const QScreen &screen);
 /// The number that stands for a name there.
 xcb_atom_t atom(xcb_connection_t *server, QByteArrayView name);
 

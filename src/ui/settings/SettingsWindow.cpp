@@ -14,6 +14,7 @@
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
+#include "ui/theme/SteadySize.h"
 #include "ui/theme/WindowFrame.h"
 
 #include <QButtonGroup>
@@ -26,6 +27,7 @@
 #include <QScrollArea>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -93,6 +95,7 @@ SettingsWindow::SettingsWindow(Workspace &workspace, QWidget *parent) : QDialog(
     for (QPushButton *button : findChildren<QPushButton *>())
         button->setAutoDefault(false);
     fitPage();
+    new SteadySize(*this);
 }
 
 void SettingsWindow::addPage(SettingsPage name, const QString &symbol, QWidget *page)
@@ -131,6 +134,8 @@ bool SettingsWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::Hide && !event->spontaneous())
         move(pos()); // where it opens again
+    if (event->type() == QEvent::ScreenChangeInternal) // the other one may have less room
+        QTimer::singleShot(0, this, &SettingsWindow::fitPage);
     return QDialog::event(event);
 }
 
@@ -138,7 +143,8 @@ void SettingsWindow::fitPage()
 {
     const QWidget *const page = static_cast<QScrollArea *>(m_pages->currentWidget())->widget();
     const int content = std::max(page->heightForWidth(windowWidth), page->sizeHint().height());
-    const QRect room = screen()->availableGeometry().adjusted(0, WindowFrame::titleBar, 0, 0);
+    connect(screen(), &QScreen::availableGeometryChanged, this, &SettingsWindow::fitPage, Qt::UniqueConnection);
+    const QRect room = WindowFrame::room(*screen());
     setFixedSize(windowWidth, std::min(8 + m_pages->tabBar()->sizeHint().height() + content + 4, room.height()));
     if (const int below = geometry().bottom() - room.bottom(); isVisible() && below > 0)
         move(x(), y() - below);

@@ -34,7 +34,7 @@ bool ScreenFit::eventFilter(QObject *watched, QEvent *event)
 
 void ScreenFit::fit()
 {
-    const QSize room = m_window.screen()->availableSize() - QSize(0, WindowFrame::titleBar);
+    const QSize room = WindowFrame::room(*m_window.screen()).size();
     m_window.setMinimumSize(m_least.boundedTo(room));
     connect(m_window.screen(), &QScreen::availableGeometryChanged, this, &ScreenFit::shrink, Qt::UniqueConnection);
     QWindow *const window = m_window.windowHandle();
@@ -57,6 +57,6 @@ void ScreenFit::shrink()
     QTimer::singleShot(desktopIsDone, this, [this] {
         const QSize room = m_window.screen()->availableSize(), size = m_window.size();
         if (size.width() > room.width() || size.height() > room.height())
-            m_window.resize(size.boundedTo(room - QSize(0, WindowFrame::titleBar)));
+            m_window.resize(size.boundedTo(WindowFrame::room(*m_window.screen()).size()));
     });
 }

@@ -1,12 +1,14 @@
 #include "ui/theme/WindowFrame.h"
 
+#include "ui/commands/X11Server.h"
+
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
 
 #include <algorithm>
 
-static QRect roomOn(const QScreen &screen) { return screen.availableGeometry().adjusted(0, WindowFrame::titleBar, 0, 0); }
+QRect WindowFrame::room(const QScreen &screen) { return X11Server::workArea(screen).adjusted(0, titleBar, 0, 0); }
 
 void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize firstSize)
 {
@@ -14,14 +16,14 @@ void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize 
     if (window.isMaximized() || window.isFullScreen())
         return;
     if (!isRestored)
-        return window.resize(firstSize.boundedTo(roomOn(*window.screen()).size())); // the desktop finds a place
+        return window.resize(firstSize.boundedTo(room(*window.screen()).size())); // the desktop finds a place
     const QScreen *const screen = QGuiApplication::screenAt(window.geometry().center());
     keepOnScreen(window, window.size(), screen ? *screen : *window.screen());
 }
 
 void WindowFrame::keepOnScreen(QWidget &window, QSize size, const QScreen &screen)
 {
-    const QRect room = roomOn(screen);
+    const QRect room = WindowFrame::room(screen);
     size = size.boundedTo(room.size());
     window.setGeometry({{std::clamp(window.geometry().x(), room.left(), room.right() + 1 - size.width()),
                          std::clamp(window.geometry().y(), room.top(), room.bottom() + 1 - size.height())},

@@ -2,7 +2,7 @@
 
 #include "base/Setting.h"
 
-#include <QSize>
+#include <QRect>
 
 class QScreen;
 class QWidget;
@@ -10,7 +10,9 @@ class QWidget;
 /// Windows come back where they were.
 namespace WindowFrame {
 
-constexpr int titleBar = 32; ///< the height of the desktop's, about
+constexpr int titleBar = 37; ///< the height of the desktop's, about: GNOME's is the highest
+/// Where a window's content can be: between the desktop's bars, and below the window's own.
+QRect room(const QScreen &screen);
 
 /// Without a stored one, the window gets its first size. What doesn't fit on the screen is made smaller: it may be another screen.
 void restore(QWidget &window, const Setting<QString> &frame, QSize firstSize);
