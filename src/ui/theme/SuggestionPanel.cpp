@@ -66,12 +66,14 @@ void SuggestionPanel::offer(const QList<Suggestion> &suggestions, std::optional<
     update();
 }
 
-/// A floating panel goes where its window goes.
+/// A floating panel goes where its window goes, and makes room for menus.
 bool SuggestionPanel::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::Move) {
         const auto *way = static_cast<QMoveEvent *>(event);
         move(pos() + way->pos() - way->oldPos());
+    } else if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() == Qt::PopupFocusReason) {
+        hide();
     }
     return false;
 }
@@ -202,9 +204,9 @@ void SuggestionPanel::paintEvent(QPaintEvent *)
     for (int index = m_firstRow; index < m_firstRow + shownRows(); ++index)
         paintRow(painter, index);
     const int count = int(m_suggestions.size());
-    if (count <= mostRows)
+    if (count <= shownRows())
         return;
     const qreal height = shownRows() * rowHeight();
-    ControlPainting::box(painter, {width() - 6.0, padding + height * m_firstRow / count, 3, height * mostRows / count}, 1.5,
+    ControlPainting::box(painter, {width() - 6.0, padding + height * m_firstRow / count, 3, height * shownRows() / count}, 1.5,
                          Palette::tertiaryLabel());
 }

@@ -17,7 +17,8 @@ public:
         friend bool operator==(const Suggestion &, const Suggestion &) = default;
     };
 
-    /// As a part of its parent, or floating over the edges of the parent's window.
+    /// As a part of its parent, or floating over the edges of the parent's window. Then it also watches whoever has the keyboard, as an event
+    /// filter.
     enum class Place { Inside, Floating };
     explicit SuggestionPanel(QWidget *parent, Place place = Place::Inside);
 

@@ -4,7 +4,6 @@
 #include "core/markdown/CodeLanguages.h"
 #include "ui/commands/WaylandDesktop.h"
 #include "ui/text/TextSurface.h"
-#include "ui/theme/SuggestionPanel.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>
@@ -173,6 +172,7 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     if (!m_panel || m_panel->parentWidget() != surface.window()) {
         delete m_panel;
         m_panel = new SuggestionPanel(surface.window(), SuggestionPanel::Place::Floating);
+        surface.installEventFilter(m_panel);
         QObject::connect(m_panel, &SuggestionPanel::chosen, &m_life, [this](int row) { choose(m_panel->suggestions()[row].text); });
     }
 
