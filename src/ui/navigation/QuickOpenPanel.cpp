@@ -69,7 +69,7 @@ QPoint QuickOpenPanel::placeOver(const QRect &window)
 }
 
 QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
-    : QWidget(host, (WaylandDesktop::isHere() ? Qt::Popup : Qt::Tool) | Qt::FramelessWindowHint) // only popups choose their place there
+    : QWidget(host, Qt::Tool | Qt::FramelessWindowHint) // no popup: what is composed would go into the note
     , m_workspace(workspace)
     , m_host(host)
     , m_field(new ListField(this))
