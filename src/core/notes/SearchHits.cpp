@@ -7,11 +7,16 @@
 #include "core/markdown/InlineStyles.h"
 #include "core/markdown/ShownText.h"
 #include "core/markdown/TitleLine.h"
+#include "core/notes/ManyUnits.h"
 #include "core/notes/SearchText.h"
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <limits>
+#include <ranges>
+#include <string_view>
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -37,23 +42,55 @@ private:
     QList<TextRange> m_origins;
 };
 
+/// Calls `visit` with each place of a term, none of which overlaps another, until it answers false.
+template <typename Visit>
+void forEachPlace(QStringView text, QStringView term, Visit visit)
+{
+    if (term.isEmpty())
+        return;
+    const char16_t *const units = text.utf16();
+    const qsizetype second = term.size() > 1, end = text.size() - term.size() + 1;
+    const char16_t letter = term[0].unicode(), next = term[second].unicode();
+    qsizetype behind = 0; // the last place
+    const auto takes = [&](qsizetype place) {
+        if (place < behind || text.sliced(place, term.size()) != term)
+            return true;
+        behind = place + term.size();
+        return visit(place);
+    };
+    qsizetype at = 0;
+    for (; at + qsizetype(ManyUnits::count) <= end; at += ManyUnits::count) {
+        unsigned begins = ManyUnits::bitsWhere([&](size_t i) {
+            return char16_t(ManyUnits::isSame(units[at + i], letter) & ManyUnits::isSame(units[at + i + second], next));
+        });
+        for (; begins != 0; begins &= begins - 1) {
+            if (!takes(at + std::countr_zero(begins)))
+                return;
+        }
+    }
+    while (at < end && takes(at))
+        ++at;
+}
+
 /// At most `limit` hits of each term, none of which overlaps another of the same term.
 QList<TextRange> hitsIn(const QString &folded, const QStringList &terms, qsizetype limit)
 {
     QList<TextRange> hits;
     for (const QString &term : terms) {
-        qsizetype count = 0;
-        for (qsizetype at = term.isEmpty() ? -1 : folded.indexOf(term); at >= 0 && count < limit; ++count) {
+        forEachPlace(folded, term, [&, left = limit](qsizetype at) mutable {
             hits.append({at, term.size()});
-            at = folded.indexOf(term, at + term.size());
-        }
+            return --left > 0;
+        });
     }
     return hits;
 }
 
 /// The hits in whole lines, given what they fold to.
-QList<TextRange> hitsInLine(QStringView line, const QString &folded, const QStringList &terms, qsizetype limit)
+QList<TextRange> hitsInLine(QStringView line, const SearchText::Folded &fold, const QStringList &terms, qsizetype limit)
 {
+    const QString &folded = fold.text;
+    if (fold.isInPlace)
+        return hitsIn(folded, terms, limit);
     if (folded.size() == line.size()) {
         const QList<TextRange> hits = hitsIn(folded, terms, limit);
         // Characters that grow and others that shrink may just make up for each other.
@@ -86,7 +123,7 @@ QList<TextRange> hitsInLine(QStringView line, const QString &folded, const QStri
 
 QList<TextRange> hitsInLine(QStringView line, const QStringList &terms, qsizetype limit)
 {
-    return hitsInLine(line, SearchText::fold(line), terms, limit);
+    return hitsInLine(line, SearchText::folded(line), terms, limit);
 }
 
 /// Calls `visit` with each line's text and location, from an offset on, until it answers false.
@@ -126,18 +163,33 @@ bool isNothing(const QStringList &terms, QStringView text, qsizetype from, qsize
 }
 
 /// What hidden parts of a line begin with.
-bool isMarker(char16_t unit)
+constexpr bool isMarker(char16_t unit) { return std::u16string_view(u"`[]!<>\\").find(unit) != std::u16string_view::npos || InlineStyles::isSign(unit); }
+
+/// The first one of a text from a place on, or its end.
+qsizetype nextMarker(QStringView text, qsizetype at)
 {
-    switch (unit) {
-    case u'`': case u'[': case u']': case u'!': case u'<': case u'>': case u'\\': return true;
-    default: return InlineStyles::isSign(unit);
+    static constexpr auto markers = [] {
+        std::array<char16_t, std::ranges::count_if(std::views::iota(0, 128), isMarker)> markers{};
+        std::ranges::copy_if(std::views::iota(0, 128), markers.begin(), isMarker);
+        return markers;
+    }();
+    const char16_t *const units = text.utf16();
+    for (; at + qsizetype(ManyUnits::count) <= text.size(); at += ManyUnits::count) {
+        const unsigned found = ManyUnits::bitsWhere([&](size_t i) {
+            return std::apply([unit = units[at + i]](auto... marker) { return char16_t((... | ManyUnits::isSame(unit, marker))); }, markers);
+        });
+        if (found != 0)
+            return at + std::countr_zero(found);
     }
+    while (at < text.size() && !isMarker(units[at]))
+        ++at;
+    return at;
 }
 
 /// A quick look at a long text, before marks are read: where a term may go on behind them.
 class AcrossMarkers {
 public:
-    explicit AcrossMarkers(QStringView term) : m_hasMarkers(std::ranges::any_of(term, [](QChar unit) { return isMarker(unit.unicode()); }))
+    explicit AcrossMarkers(QStringView term) : m_term(term), m_hasMarkers(std::ranges::any_of(term, [](QChar unit) { return isMarker(unit.unicode()); }))
     {
         for (qsizetype at = 0; at + 1 < term.size(); ++at) {
             m_units[term[at].unicode() % m_units.size()] = true;
@@ -147,22 +199,32 @@ public:
     /// The first such place of a folded text from another one on; -1 without one.
     qsizetype next(QStringView folded, qsizetype from) const
     {
-        for (qsizetype at = std::max<qsizetype>(from, 1); at < folded.size(); ++at) {
-            if (!isMarker(folded[at].unicode()))
-                continue;
+        for (qsizetype at = nextMarker(folded, std::max<qsizetype>(from, 1)); at < folded.size(); at = nextMarker(folded, at + 1)) {
             const qsizetype start = at;
             bool hidesWords = false; // where a link leads
             for (; at < folded.size() && isMarker(folded[at].unicode()); ++at)
                 hidesWords = hidesWords || folded[at] == u']' || (folded[at] == u'[' && at > start && folded[at - 1] == u'[');
             const QChar before = folded[start - 1];
             const bool canGoOn = hidesWords || (at < folded.size() && m_pairs[pair(before, folded[at])]);
-            if (m_hasMarkers || (canGoOn && m_units[before.unicode() % m_units.size()]))
+            if (m_hasMarkers || (canGoOn && m_units[before.unicode() % m_units.size()] && isBegun(folded.first(start))))
                 return start;
         }
         return -1;
     }
 
 private:
+    /// Whether the text ends with a part of the term.
+    bool isBegun(QStringView text) const
+    {
+        constexpr qsizetype most = 30; // what else is selected and searched for is rare enough
+        for (qsizetype length = 1; length < std::min(most, m_term.size()); ++length) {
+            if (text.endsWith(m_term.first(length)))
+                return true;
+        }
+        return m_term.size() > most;
+    }
+
+    const QStringView m_term;
     const bool m_hasMarkers; ///< Those in a text may then be part of a hit.
     static size_t pair(QChar first, QChar second) { return (first.unicode() * 31U + second.unicode()) % 4096; }
     std::array<bool, 1024> m_units{}; ///< all but the last
@@ -328,9 +390,10 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
         limit = text.size();
     const AcrossMarkers acrossMarkers(term);
     forEachStretch(text, [&](QStringView stretch, qsizetype location) {
-        const QString folded = fold(stretch);
+        const Folded fold = SearchText::folded(stretch);
+        const QString &folded = fold.text;
         bool isInPlace = folded.size() == stretch.size();
-        QList<TextRange> plain = isInPlace ? hitsInLine(stretch, folded, {term}, limit) : plainHits({term}, stretch, 0, limit);
+        QList<TextRange> plain = isInPlace ? hitsInLine(stretch, fold, {term}, limit) : plainHits({term}, stretch, 0, limit);
         QList<TextRange> across;
         for (qsizetype at = 0, from = 0; at < stretch.size();) {
             at = isInPlace ? acrossMarkers.next(folded, at) : at;
@@ -345,7 +408,7 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
             }
             at = from = line.end;
             const QStringView content = stretch.sliced(line.start, line.contentEnd - line.start);
-            if (!isInPlace && acrossMarkers.next(fold(content), 0) < 0)
+            if (!isInPlace && acrossMarkers.next(SearchText::fold(content), 0) < 0)
                 continue;
             for (const TextRange hit : hitsAcrossMarkers(term, content))
                 across.append(hit.shifted(line.start));
@@ -357,8 +420,10 @@ QList<TextRange> SearchText::eachIgnoringMarkdown(const QString &term, QStringVi
             return next != plain.cend() && next->intersects(hit);
         });
         const qsizetype known = hits.size();
-        for (const TextRange hit : plain + across)
-            hits.append(hit.shifted(location));
+        plain += across;
+        for (TextRange &hit : plain)
+            hit.location += location;
+        hits += plain;
         if (!across.isEmpty())
             std::sort(hits.begin() + known, hits.end(), [](TextRange left, TextRange right) { return left.location < right.location; });
         return hits.size() < limit;

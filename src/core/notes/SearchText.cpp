@@ -4,6 +4,10 @@
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <numeric>
 #include <vector>
 
 using namespace Qt::StringLiterals;
@@ -118,43 +122,57 @@ bool isPlainPair(char16_t high, char16_t low)
     return (character >= 0x1F000 && character < 0x20000) || (character >= 0x20000 && character < 0x2F800);
 }
 
-/// Appends the folded line, unless it needs the whole rule.
-bool appendSimpleFold(QStringView line, QString &folded)
+/// Folds units by themselves up to the first one that needs the whole rule, and answers how many these are.
+qsizetype foldSimply(QStringView text, char16_t *folded)
 {
     const char16_t *const folds = simpleFolds().data();
-    const char16_t *const units = line.utf16();
-    const qsizetype start = folded.size();
-    folded.resize(start + line.size());
-    auto *out = reinterpret_cast<char16_t *>(folded.data()) + start;
-    for (qsizetype at = 0; at < line.size(); ++at) {
-        if (const char16_t fold = folds[units[at]]) {
-            *out++ = fold;
-        } else if (at + 1 < line.size() && isPlainPair(units[at], units[at + 1])) {
-            *out++ = units[at];
-            *out++ = units[++at];
-        } else {
-            folded.truncate(start);
-            return false;
+    const char16_t *const units = text.utf16();
+    constexpr qsizetype many = 16;
+    for (qsizetype at = 0; at < text.size();) {
+        // Latin letters are folded many at once.
+        if (std::array<char16_t, many> latin; text.size() - at >= many) {
+            std::copy_n(units + at, many, latin.begin());
+            if (std::accumulate(latin.begin(), latin.end(), 0U, std::bit_or()) < 0x80) {
+                for (char16_t &unit : latin)
+                    unit = char16_t(unit + (char16_t(unit - u'A') < 26) * 32);
+                std::copy_n(latin.begin(), many, folded + at);
+                at += many;
+                continue;
+            }
+        }
+        for (const qsizetype end = std::min(at + many, text.size()); at < end; ++at) {
+            if (const char16_t fold = folds[units[at]]) {
+                folded[at] = fold;
+            } else if (at + 1 < text.size() && isPlainPair(units[at], units[at + 1])) {
+                folded[at] = units[at];
+                ++at;
+                folded[at] = units[at];
+            } else {
+                return at;
+            }
         }
     }
-    return true;
+    return text.size();
 }
 
 } // namespace
 
-QString SearchText::fold(QStringView text)
+SearchText::Folded SearchText::folded(QStringView text)
 {
-    QString folded;
-    folded.reserve(text.size());
-    // Nothing composes across a line feed, so a line with a difficult letter costs no more than itself.
+    Folded folded;
     for (qsizetype start = 0; start < text.size();) {
-        const qsizetype feed = text.indexOf(u'\n', start);
+        const qsizetype known = folded.text.size();
+        folded.text.resize(known + text.size() - start);
+        const qsizetype difficult = start + foldSimply(text.sliced(start), reinterpret_cast<char16_t *>(folded.text.data()) + known);
+        if (difficult == text.size())
+            break;
+        // Nothing composes across a line feed, so a line with a difficult letter costs no more than itself.
+        const qsizetype line = text.first(difficult).lastIndexOf(u'\n') + 1, feed = text.indexOf(u'\n', difficult);
         const qsizetype end = feed < 0 ? text.size() : feed + 1;
-        const QStringView line = text.sliced(start, end - start);
-        if (!appendSimpleFold(line, folded)) {
-            const icu::UnicodeString whole = foldBySteps(icu::UnicodeString(false, line.utf16(), int32_t(line.size())));
-            folded.append(reinterpret_cast<const QChar *>(whole.getBuffer()), whole.length());
-        }
+        const icu::UnicodeString whole = foldBySteps(icu::UnicodeString(false, text.utf16() + line, int32_t(end - line)));
+        folded.text.truncate(known + line - start);
+        folded.text.append(reinterpret_cast<const QChar *>(whole.getBuffer()), whole.length());
+        folded.isInPlace = false;
         start = end;
     }
     return folded;

@@ -10,7 +10,12 @@ namespace SearchText {
 /// Removes the difference of case, of full and half width, of hiragana and katakana, of straight and curly quotes, and of
 /// composed and decomposed characters, and the hidden places where a word may be divided.
 /// Line feeds stay where they are.
-QString fold(QStringView text);
+struct Folded {
+    QString text;
+    bool isInPlace = true; ///< Each unit stands where the one stood that it came from. It may also when this is false.
+};
+Folded folded(QStringView text);
+inline QString fold(QStringView text) { return folded(text).text; }
 
 /// The folded words of a search field, divided by spaces, ideographic ones too.
 QStringList terms(QStringView field);
