@@ -86,7 +86,7 @@ void printHeading()
     print(u"最初"_s);
     // A line's letters are shaped whenever it is laid out: the next two do the same here.
     for (const QString &state : {u"レイアウトだけやり直し"_s, u"字形もやり直し"_s}) {
-        flow.invalidate(heading);
+        flow.invalidate({heading});
         print(state);
     }
     flow.invalidateAll();

@@ -128,7 +128,7 @@ QList<TextRange> CodeColors::textEdited(const TextEdit &edit)
     QList<Block> touched, known = std::exchange(m_blocks, {});
     std::ranges::sort(known, {}, [](const Block &block) { return block.range.location; }); // each depends on the one before it
     for (Block &old : known) {
-        const bool isTouched = edit.changesText && edit.oldRange().location <= old.range.end() && edit.oldRange().end() >= old.range.location;
+        const bool isTouched = edit.changesText && edit.touches(old.range);
         Block moved = old;
         moved.range.location = edit.moved(old.range.location);
         const auto lines = isTouched ? std::nullopt : coloredTogether(m_lines.lineIndex(moved.range.location));

@@ -296,13 +296,10 @@ std::optional<QString> EditorTextView::replacementFor(TextRange range, const QSt
     return context().lines.lineAt(range.location).kind.isTable() ? TableCellText::escape(text) : text;
 }
 
-TextRange EditorTextView::readAsOne(TextRange range) const
+TextRange EditorTextView::rowAround(TextRange range) const
 {
     const StructureLine line = context().lines.lineAt(range.location);
-    if (!line.table)
-        return line.contentRange();
-    const TableBlock table = structure().table(*line.table);
-    return TextRange::between(structure().lines[table.firstLine].start, structure().lines[table.lastLine].contentEnd());
+    return line.kind.isTable() ? line.contentRange() : range;
 }
 
 EditorHost::Piece EditorTextView::piece(TextRange selection) const

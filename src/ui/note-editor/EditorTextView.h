@@ -41,7 +41,7 @@ public:
     std::unique_ptr<QMimeData> writeSelection() const override;
     void takeAway(TextRange range) override;
     std::optional<QString> replacementFor(TextRange range, const QString &text) const override;
-    TextRange readAsOne(TextRange range) const override;
+    TextRange rowAround(TextRange range) const override;
     TextRange shownPart(TextRange selection) const override { return SelectionRules::shownPart(context(), selection); }
     Piece piece(TextRange selection) const override;
     void replacePiece(TextRange range, const QString &markdown) override;

@@ -196,8 +196,28 @@ TextRange LineBlocks::withoutHalfFences(const DocumentStructure &structure, Text
     return TextRange::between(start, std::max(start, std::min(range.end(), structure.lines[block->last - 1].contentEnd())));
 }
 
+QList<TextEdit> LineBlocks::editedParts(const DocumentStructure &after, const TextEdit &edit)
+{
+    if (edit.places.isEmpty())
+        return {edit};
+    QList<TextEdit> parts;
+    qsizetype end = -1; // of the lines of the last part
+    for (const TextEdit::Place &place : edit.places) {
+        const qsizetype delta = place.now.length - place.before.length;
+        if (place.now.location <= end) {
+            parts.last().range = parts.last().range.united(place.now);
+            parts.last().delta += delta;
+        } else {
+            parts.append({place.now, delta, true});
+        }
+        if (place.now.end() > end)
+            end = after.lines[after.lineIndex(place.now.end())].end();
+    }
+    return parts;
+}
+
 QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text,
-                                          const TextEdit &edit)
+                                          const QList<TextEdit> &parts)
 {
     QList<TextRange> changed;
     const auto add = [&](TextRange line) {
@@ -206,25 +226,34 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
         else
             changed.append(line);
     };
-    const qsizetype first = after.lineIndex(edit.range.location);
-    qsizetype last = after.lineIndex(edit.range.end());
-    if (after.lines[last].start == edit.range.end())
-        --last; // perhaps nothing in it was edited
-    const qsizetype shift = before.lines.size() - after.lines.size();
-    // A line's look hangs on its neighbours, too.
     const LineSpan span = after.lines.changedSince(before.lines);
-    for (qsizetype i = std::max<qsizetype>(0, span.first - 1); i <= std::min(span.last + 1, after.lines.size() - 1); ++i) {
-        if (edit.changesText && i >= first && i <= last)
-            continue;
-        const qsizetype old = i < first ? i : i + shift;
-        if (old < 0 || old >= before.lines.size() || !lookAlike({before, old}, {after, i}))
-            add(after.lines[i].range());
+    const qsizetype end = std::min(span.last + 2, after.lines.size());
+    qsizetype line = std::max<qsizetype>(0, span.first - 1); // a line's look hangs on its neighbours, too
+    qsizetype growth = 0, shift = 0; // of the text up to there, and from a line to where it stood
+    const auto compareUntil = [&](qsizetype next) {
+        for (; line < next; ++line) {
+            const qsizetype old = line + shift;
+            if (old < 0 || old >= before.lines.size() || !lookAlike({before, old}, {after, line}))
+                add(after.lines[line].range());
+        }
+    };
+    QList<TextRange> following;
+    for (const TextEdit &part : parts) {
+        const qsizetype first = after.lineIndex(part.range.location), behind = after.lineIndex(part.range.end());
+        const qsizetype last = behind - (after.lines[behind].start == part.range.end()); // perhaps nothing in that one was edited
+        if (part.changesText) {
+            compareUntil(std::min(first, end));
+            line = std::max(line, last + 1);
+        }
+        growth += part.delta;
+        shift = before.lineIndex(part.range.end() - growth) - behind;
+        if (last > first || mayTurnRound(after.lines[first], text, part))
+            following += followingLines(after, first, std::max(first, last), text);
     }
+    compareUntil(end);
     if (before.footnoteNumbers != after.footnoteNumbers) {
         for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", changed.last().end()))
             changed.append(after.lines[after.lineIndex(at)].range());
     }
-    if (last > first || mayTurnRound(after.lines[first], text, edit))
-        changed += followingLines(after, first, std::max(first, last), text);
-    return changed;
+    return changed + following;
 }

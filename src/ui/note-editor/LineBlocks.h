@@ -29,7 +29,10 @@ QString leadOfCode(const DocumentStructure &structure, qsizetype line, const Tex
 /// What a range over lines of one such block means: of its fences both or none.
 TextRange withoutHalfFences(const DocumentStructure &structure, TextRange range);
 
-/// The lines outside an edit that look otherwise because of it: their own reading has changed, or what they join.
-QList<TextRange> changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text, const TextEdit &edit);
+/// An edit of many places, as one for each stretch of lines that it changed.
+QList<TextEdit> editedParts(const DocumentStructure &after, const TextEdit &edit);
+
+/// The lines outside such parts that look otherwise because of them: their own reading has changed, or what they join.
+QList<TextRange> changedLines(const DocumentStructure &before, const DocumentStructure &after, QStringView text, const QList<TextEdit> &parts);
 
 } // namespace LineBlocks

@@ -169,7 +169,8 @@ void MarkdownEditor::storeEdited(const TextEdit &edit)
     const DocumentStructure before = m_lines.structure();
     const auto title = m_lines.titleLine();
     m_lines.textEdited(edit, m_caret);
-    m_folds.textEdited(edit);
+    for (const TextEdit &part : LineBlocks::editedParts(m_lines.structure(), edit))
+        m_folds.textEdited(part);
     linesRenewed(before, edit);
     restyleTitle(title, edit);
     if (m_store.length() > longText)
@@ -179,15 +180,16 @@ void MarkdownEditor::storeEdited(const TextEdit &edit)
 /// Whatever looks otherwise now is laid out again, and nothing else.
 void MarkdownEditor::linesRenewed(const DocumentStructure &before, const TextEdit &edit)
 {
-    const QList<TextRange> lines = LineBlocks::changedLines(before, m_lines.structure(), m_store.text(), edit);
-    TextRange changed = edit.range;
-    for (const TextRange line : lines)
-        changed = changed.united(line);
-    QList<TextRange> all = lines;
-    all += m_blocks.textEdited(edit, lines);
-    all += m_reveal.textEdited(edit, changed);
+    const QList<TextEdit> parts = LineBlocks::editedParts(m_lines.structure(), edit);
+    const QList<TextRange> lines = LineBlocks::changedLines(before, m_lines.structure(), m_store.text(), parts);
+    QList<TextRange> edited, all = lines;
+    for (const TextEdit &part : parts) {
+        edited.append(part.range);
+        all += TableLines::around(m_context, part.range);
+    }
+    all += m_blocks.textEdited(edit, edited, lines);
+    all += m_reveal.textEdited(edit, edited + lines);
     all += m_codeColors.textEdited(edit);
-    all += TableLines::around(m_context, edit.range);
     // Last: the view may lay lines out at once, and every part has to know them by then.
     restyle(all);
 }
@@ -212,8 +214,8 @@ void MarkdownEditor::restyleTitle(const std::optional<TitleLine::Location> &befo
 
 void MarkdownEditor::restyle(const QList<TextRange> &ranges)
 {
-    for (const TextRange range : ranges)
-        m_flow.invalidate(range);
+    if (!ranges.isEmpty())
+        m_flow.invalidate(ranges);
 }
 
 void MarkdownEditor::scheduleLayout()

@@ -189,12 +189,12 @@ const SyntaxReveal::Paragraph *SyntaxReveal::paragraphAt(qsizetype lineStart) co
 /// What is remembered about lines goes along with them, and with a start that was deleted: another line may begin there now.
 void SyntaxReveal::moveMarks(const TextEdit &edit)
 {
-    const auto lineStart = [&](qsizetype start) -> std::optional<qsizetype> {
-        if (edit.oldRange().contains(start))
+    const auto lineStart = [&, places = edit.allPlaces()](qsizetype start) -> std::optional<qsizetype> {
+        const auto place = std::ranges::find_if(places, [start](const TextEdit::Place &place) { return place.before.end() >= start; });
+        if (place != places.end() && place->before.contains(start))
             return {};
-        const qsizetype end = edit.range.end();
-        const bool isPushedDown = start == edit.range.location && m_lines.lineAt(end).start == end;
-        return isPushedDown ? end : edit.moved(start);
+        const bool isPushedDown = place != places.end() && place->before == TextRange{start, 0} && m_lines.lineAt(place->now.end()).start == place->now.end();
+        return isPushedDown ? place->now.end() : edit.moved(start);
     };
     for (std::optional<qsizetype> *line : {&m_activeLine, &m_revealedLine}) {
         if (*line)
@@ -210,32 +210,38 @@ void SyntaxReveal::moveMarks(const TextEdit &edit)
     m_shownFences = fences;
 }
 
-QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange changed)
+QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, QList<TextRange> changed)
 {
     moveMarks(edit);
     m_plainText = {};
-    const qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(changed.location) - 1);
-    const qsizetype last = std::min(m_lines.lines().size() - 1, m_lines.lineIndex(changed.end()) + 1);
-    TextRange region = TextRange::between(m_lines.lines()[first].start, m_lines.lines()[last].end());
-    for (const qsizetype line : {first, last})
-        region = region.united(plainLinesAround(line).value_or(region));
+    struct Region {
+        TextRange range;
+        QList<qsizetype> edges; ///< In between are lines that are styled anew anyway.
+        QList<InlineSpan> before;
+    };
+    QList<Region> regions;
+    std::ranges::sort(changed, {}, &TextRange::location);
+    for (const TextRange stretch : std::as_const(changed)) {
+        const qsizetype first = std::max<qsizetype>(0, m_lines.lineIndex(stretch.location) - 1);
+        const qsizetype last = std::min(m_lines.lines().size() - 1, m_lines.lineIndex(stretch.end()) + 1);
+        TextRange range = TextRange::between(m_lines.lines()[first].start, m_lines.lines()[last].end());
+        for (const qsizetype line : {first, last})
+            range = range.united(plainLinesAround(line).value_or(range));
+        if (regions.isEmpty() || regions.last().range.end() < range.location)
+            regions.append({range, {}, {}});
+        regions.last().range = regions.last().range.united(range);
+        regions.last().edges += {first, first + 1, last - 1, last};
+    }
 
-    QList<InlineSpan> before;
     for (Paragraph &old : std::exchange(m_paragraphs, {})) {
         const TextRange now = movedBy(edit, old.range);
-        if (now.end() < region.location || now.location >= region.end()) {
+        const auto region = std::ranges::upper_bound(regions, now.location, {}, [](const Region &region) { return region.range.end(); });
+        if (region == regions.end() || now.end() < region->range.location) {
             m_paragraphs.append({now, std::move(old.spans)});
             continue;
         }
         for (const InlineSpan &span : old.placedSpans())
-            before.append(movedBy(edit, span));
-    }
-    // In between are lines that are styled anew anyway.
-    QList<InlineSpan> after;
-    for (const qsizetype line : {first, first + 1, last - 1, last}) {
-        const auto at = m_lines.lineBeside(line, 0);
-        if (const Paragraph *paragraph = at && StylesOverLines::isPlain(*at) ? paragraphAt(at->start) : nullptr)
-            after += paragraph->placedSpans();
+            region->before.append(movedBy(edit, span));
     }
 
     QList<TextRange> changes;
@@ -245,8 +251,16 @@ QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, TextRange change
                 changes.append(span.range);
         }
     };
-    addNew(before, after);
-    addNew(after, before);
+    for (const Region &region : std::as_const(regions)) {
+        QList<InlineSpan> after;
+        for (const qsizetype line : region.edges) {
+            const auto at = m_lines.lineBeside(line, 0);
+            if (const Paragraph *paragraph = at && StylesOverLines::isPlain(*at) ? paragraphAt(at->start) : nullptr)
+                after += paragraph->placedSpans();
+        }
+        addNew(region.before, after);
+        addNew(after, region.before);
+    }
     return changes;
 }
 

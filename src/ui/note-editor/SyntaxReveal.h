@@ -53,8 +53,8 @@ public:
     std::optional<TextRange> calloutMarker(const StructureLine &line) const;
 
     // For the editor that owns it. Each answers what looks otherwise now.
-    /// `changed`: the stretch of lines that were edited or are read otherwise.
-    QList<TextRange> textEdited(const TextEdit &edit, TextRange changed);
+    /// `changed`: what was edited or is read otherwise.
+    QList<TextRange> textEdited(const TextEdit &edit, QList<TextRange> changed);
     bool setMode(Mode mode);
     QList<TextRange> caretMoved(const CaretState &caret);
 

@@ -3,7 +3,6 @@
 #include <QPainter>
 
 #include <algorithm>
-#include <iterator>
 #include <limits>
 
 namespace {
@@ -140,21 +139,43 @@ void TextFlow::textMoved(const TextEdit &edit)
     const LineIndex::Line &lastLine = m_lines.at(last);
     if (!sameCount && last.start == old.end() && lines.back().length == lastLine.length)
         lines.back() = lastLine;
+    if (!edit.places.isEmpty())
+        keepBetween(edit, first, last, lines);
     m_lines.replace(first, last, std::move(lines));
     damage(first.top, sameCount ? bottom : farAway);
 
-    for (QList<TextHighlight> &highlights : m_highlights) {
-        for (TextHighlight &highlight : highlights) {
-            const qsizetype start = edit.moved(highlight.range.location);
-            highlight.range = TextRange::between(start, std::max(start, edit.moved(highlight.range.end())));
+    for (QList<Marks> &marks : m_marks) {
+        for (Marks &alike : marks) {
+            for (TextRange &place : alike.places) {
+                const qsizetype start = edit.moved(place.location);
+                place = TextRange::between(start, std::max(start, edit.moved(place.end())));
+            }
         }
     }
 }
 
-void TextFlow::invalidate(TextRange range)
+/// Of lines that an edit reaches over, those that it leaves alone stay as they are, and the others keep their height.
+void TextFlow::keepBetween(const TextEdit &edit, LineIndex::Place old, const LineIndex::Place &last, std::vector<LineIndex::Line> &lines) const
+{
+    qsizetype start = old.start;
+    for (LineIndex::Line &line : lines) {
+        while (old.start < last.start && edit.moved(old.start) < start)
+            m_lines.moveDown(old);
+        if (const LineIndex::Line &known = m_lines.at(old); edit.moved(old.start) == start) {
+            if (known.length == line.length && !edit.touches({old.start, std::max<qsizetype>(0, known.length - 1)}))
+                line = known;
+            else if (known.height > 0)
+                line.height = known.height;
+        }
+        start += line.length;
+    }
+}
+
+void TextFlow::invalidate(const QList<TextRange> &ranges)
 {
     Pass pass(*this);
-    markStale(range, true);
+    for (const TextRange range : ranges)
+        markStale(range, true);
 }
 
 void TextFlow::markStale(TextRange range, bool asks)
@@ -493,20 +514,34 @@ QList<QRectF> TextFlow::textRects(TextRange range)
 
 // Painting
 
-void TextFlow::setHighlights(const QList<TextHighlight> &highlights, Marker marker)
+void TextFlow::setMarks(const QList<Marks> &marks, Marker marker)
 {
-    if (highlights == m_highlights[size_t(marker)])
+    if (marks == m_marks[size_t(marker)])
         return;
     Pass pass(*this);
-    m_highlights[size_t(marker)] = highlights;
+    m_marks[size_t(marker)] = marks;
     damage(0, farAway);
+}
+
+void TextFlow::setHighlights(const QList<TextHighlight> &highlights, Marker marker)
+{
+    QList<Marks> marks;
+    for (const TextHighlight &highlight : highlights)
+        marks.append({{highlight.range}, highlight.background, highlight.text});
+    setMarks(marks, marker);
 }
 
 QList<TextHighlight> TextFlow::highlights(TextRange range) const
 {
     QList<TextHighlight> within;
-    for (const QList<TextHighlight> &highlights : m_highlights)
-        std::ranges::copy_if(highlights, std::back_inserter(within), [range](const TextHighlight &highlight) { return highlight.range.intersects(range); });
+    for (const Marks &alike : m_marks[0] + m_marks[1]) {
+        for (auto place = std::ranges::upper_bound(alike.places, range.location, {}, &TextRange::end);
+             place != alike.places.end() && place->location < range.end(); ++place) {
+            const TextHighlight highlight{*place, alike.background, alike.text};
+            const auto same = std::ranges::find(within, *place, &TextHighlight::range);
+            same == within.end() ? within.append(highlight) : void(*same = highlight);
+        }
+    }
     return within;
 }
 
@@ -532,7 +567,6 @@ void TextFlow::paintText(QPainter &painter, const QRectF &area)
     paintLines(area, [&lines](const PlacedLine &line) { lines.append(line); });
     if (lines.isEmpty())
         return;
-    // The whole text may hold hundreds of thousands.
     const QList<TextHighlight> shown = highlights(TextRange::between(lines.first().range.location, lines.last().range.end()));
     for (const PlacedLine &line : std::as_const(lines)) {
         QList<TextHighlight> inLine;

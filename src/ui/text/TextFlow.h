@@ -52,9 +52,9 @@ public:
     /// Layouts far from this band are dropped. Until it is set, all are kept (right for a table cell).
     void setVisibleBand(qreal top, qreal bottom);
 
-    /// The lines that touch the range look otherwise now.
-    void invalidate(TextRange range);
-    void invalidateAll() { invalidate({0, m_store.length()}); }
+    /// The lines that touch these ranges look otherwise now.
+    void invalidate(const QList<TextRange> &ranges);
+    void invalidateAll() { invalidate({{0, m_store.length()}}); }
     void ensure(TextRange range);
     /// Exact heights for every line. Costs only the lines that have changed.
     void ensureAll();
@@ -96,7 +96,15 @@ public:
 
     /// Who marks places in the text; the later ones over the earlier.
     enum class Marker { NoteSearch, FindBar };
-    /// They move with later edits.
+    /// Places that are marked alike, in order and apart. There may be hundreds of thousands.
+    struct Marks {
+        QList<TextRange> places;
+        QColor background;
+        QColor text = {}; ///< Invalid: as it is.
+        friend bool operator==(const Marks &, const Marks &) = default;
+    };
+    /// They move with later edits. A place that is marked twice looks as the later marks say.
+    void setMarks(const QList<Marks> &marks, Marker marker);
     void setHighlights(const QList<TextHighlight> &highlights, Marker marker = Marker::FindBar);
     /// Those that reach into a range.
     QList<TextHighlight> highlights(TextRange range) const;
@@ -116,6 +124,7 @@ private:
     class Pass;
 
     void textMoved(const TextEdit &edit);
+    void keepBetween(const TextEdit &edit, LineIndex::Place old, const LineIndex::Place &last, std::vector<LineIndex::Line> &lines) const;
     /// `asks` the client whether lines that are left out still are; otherwise they are found out when they are laid out.
     void markStale(TextRange range, bool asks);
     void layOut(const LineIndex::Place &place, bool keeps);
@@ -133,7 +142,7 @@ private:
     FlowClient &m_client;
     LineIndex m_lines;
     qreal m_width = 0;
-    std::array<QList<TextHighlight>, 2> m_highlights; ///< of each marker
+    std::array<QList<Marks>, 2> m_marks; ///< of each marker
     std::optional<std::pair<qreal, qreal>> m_band;
     bool m_isMeasuring = false;
     int m_passes = 0;

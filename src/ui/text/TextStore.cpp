@@ -3,7 +3,35 @@
 #include "base/TextDifference.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
+
+namespace {
+
+qsizetype movedBy(TextRange before, TextRange now, qsizetype offset)
+{
+    return offset >= before.end() ? offset + now.end() - before.end() : std::min(now.location + offset - before.location, now.end());
+}
+
+} // namespace
+
+qsizetype TextEdit::moved(qsizetype offset) const
+{
+    if (offset <= range.location)
+        return offset;
+    if (places.isEmpty())
+        return movedBy(oldRange(), range, offset);
+    const auto next = std::ranges::lower_bound(places, offset, {}, [](const Place &place) { return place.before.location; });
+    return movedBy(std::prev(next)->before, std::prev(next)->now, offset);
+}
+
+bool TextEdit::touches(TextRange before) const
+{
+    if (places.isEmpty())
+        return before.location <= oldRange().end() && oldRange().location <= before.end();
+    const auto place = std::ranges::lower_bound(places, before.location, {}, [](const Place &place) { return place.before.end(); });
+    return place != places.end() && place->before.location <= before.end();
+}
 
 TextStore::TextStore(QObject *parent)
     : QObject(parent)
@@ -56,14 +84,12 @@ void TextStore::changeTo(const QString &text, const Rewriting &again)
     emit undoChanged();
 }
 
-/// From the end, so that the places before stay right; one by one, since a batch tells only of its outer edges.
 QList<TextStore::Change> TextStore::replaceDifferences(const QString &text)
 {
-    QList<Change> changes;
-    const QList<TextDifference> differences = TextDifference::between(m_text, text);
-    for (auto difference = differences.crbegin(); difference != differences.crend(); ++difference)
-        changes.append(apply(difference->range, difference->text, runsFor(difference->range, difference->text.size())));
-    return changes;
+    QList<NewText> places;
+    for (const TextDifference &difference : TextDifference::between(m_text, text))
+        places.append({difference.range, difference.text, runsFor(difference.range, difference.text.size())});
+    return apply(places);
 }
 
 void TextStore::replace(TextRange range, QStringView text, EditKind kind, const std::optional<TextAttributes> &attributes)
@@ -78,6 +104,20 @@ void TextStore::replace(TextRange range, QStringView text, EditKind kind, const 
     Change change = apply(range, text, runs);
     change.kind = kind;
     record(change);
+}
+
+void TextStore::replace(const QList<Replacement> &places)
+{
+    unmarkText();
+    QList<NewText> texts;
+    for (const Replacement &place : places) {
+        const bool hasOwn = place.attributes && !place.text.isEmpty();
+        texts.append({place.range, place.text, hasOwn ? QList<Run>{{0, *place.attributes}} : runsFor(place.range, place.text.size())});
+    }
+    beginUndoGroup();
+    for (const Change &change : apply(texts))
+        record(change);
+    endUndoGroup();
 }
 
 // Batches and notices
@@ -95,7 +135,7 @@ void TextStore::endEditing()
 }
 
 /// Adds a change to those that the next notice tells: their union, in the newest text.
-void TextStore::note(TextRange oldRange, qsizetype newLength, bool changesText)
+void TextStore::note(TextRange oldRange, qsizetype newLength, bool changesText, const QList<TextEdit::Place> &places)
 {
     const qsizetype delta = newLength - oldRange.length;
     if (m_pending) {
@@ -103,8 +143,9 @@ void TextStore::note(TextRange oldRange, qsizetype newLength, bool changesText)
         m_pending->range = {both.location, both.length + delta};
         m_pending->delta += delta;
         m_pending->changesText |= changesText;
+        m_pending->places.clear();
     } else {
-        m_pending = TextEdit{{oldRange.location, newLength}, delta, changesText};
+        m_pending = TextEdit{{oldRange.location, newLength}, delta, changesText, places};
     }
     if (m_editing == 0)
         announce();
@@ -142,6 +183,42 @@ TextStore::Change TextStore::apply(TextRange range, QStringView text, const QLis
         m_trial->changes.append(change);
     note(range, text.size(), true);
     return change;
+}
+
+/// The changes are those that would have been made one by one from the end.
+QList<TextStore::Change> TextStore::apply(const QList<NewText> &places)
+{
+    if (places.isEmpty())
+        return {};
+    if (places.size() == 1)
+        return {apply(places.first().range, places.first().text, places.first().runs)};
+    Q_ASSERT_X(!m_announcing, "TextStore", "a notice is no place to change the text");
+    QList<Change> changes;
+    QList<TextEdit::Place> told;
+    QList<Run> runs;
+    QString text;
+    text.reserve(std::accumulate(places.begin(), places.end(), length(), [](qsizetype size, const NewText &place) { return size + place.text.size() - place.range.length; }));
+    auto keepUntil = [&, kept = qsizetype(0)](qsizetype end, qsizetype next) mutable {
+        append(runs, text.size(), copyRuns(TextRange::between(kept, end)));
+        text += view(TextRange::between(kept, end));
+        kept = next;
+    };
+    for (const NewText &place : places) {
+        keepUntil(place.range.location, place.range.end());
+        changes.prepend({place.range.location, view(place.range).toString(), place.text, copyRuns(place.range), place.runs});
+        told.append({place.range, {text.size(), place.text.size()}});
+        append(runs, text.size(), place.runs);
+        text += place.text;
+    }
+    keepUntil(length(), length());
+    m_text = text;
+    m_runs = runs;
+
+    if (m_trial)
+        m_trial->changes += changes;
+    const TextRange old = told.first().before.united(told.last().before);
+    note(old, told.last().now.end() - old.location, true, told);
+    return changes;
 }
 
 // Attributes
@@ -321,16 +398,22 @@ void TextStore::close(Step step)
     emit undoChanged();
 }
 
+/// Neighbours stay different.
+void TextStore::append(QList<Run> &runs, qsizetype offset, const QList<Run> &more)
+{
+    for (const Run &run : more) {
+        if (runs.isEmpty() || runs.last().attributes != run.attributes)
+            runs.append({offset + run.start, run.attributes});
+    }
+}
+
 /// Makes `next` part of `previous` when it goes on typing or deleting in the same place.
 bool TextStore::join(Change &previous, const Change &next)
 {
     if (previous.kind != EditKind::Typing || next.kind != EditKind::Typing)
         return false;
     const auto append = [](QString &text, QList<Run> &runs, const QString &more, const QList<Run> &moreRuns) {
-        for (const Run &run : moreRuns) {
-            if (runs.isEmpty() || runs.last().attributes != run.attributes)
-                runs.append({run.start + text.size(), run.attributes});
-        }
+        TextStore::append(runs, text.size(), moreRuns);
         text += more;
     };
     if (!previous.inserted.isEmpty()) {
@@ -453,13 +536,32 @@ std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, R
 
 void TextStore::play(const Step &step, Replaying direction)
 {
+    const bool isUndo = direction == Replaying::Undo;
+    const QList<Change> &changes = step.changes;
+    const auto isBefore = [&changes](qsizetype next, qsizetype place) {
+        return changes[next].location + changes[next].removed.size() <= changes[place].location;
+    };
     beginEditing();
-    if (direction == Replaying::Undo) {
-        for (auto change = step.changes.rbegin(); change != step.changes.rend(); ++change)
-            apply({change->location, change->inserted.size()}, change->removed, change->removedRuns);
-    } else {
-        for (const Change &change : step.changes)
-            apply({change.location, change.removed.size()}, change.inserted, change.insertedRuns);
+    for (qsizetype done = 0; done < changes.size();) {
+        // What was made from the end on is played at once.
+        qsizetype first = isUndo ? changes.size() - 1 - done : done, last = first;
+        while (isUndo && first > 0 && isBefore(first, first - 1))
+            --first;
+        while (!isUndo && last + 1 < changes.size() && isBefore(last + 1, last))
+            ++last;
+        QList<NewText> places;
+        qsizetype shift = 0; // by those before it in the text
+        for (qsizetype i = last; i >= first; --i) {
+            const Change &change = changes[i];
+            if (isUndo) {
+                places.append({{change.location + shift, change.inserted.size()}, change.removed, change.removedRuns});
+                shift += change.inserted.size() - change.removed.size();
+            } else {
+                places.append({{change.location, change.removed.size()}, change.inserted, change.insertedRuns});
+            }
+        }
+        apply(places);
+        done += places.size();
     }
     endEditing();
 }

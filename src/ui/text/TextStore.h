@@ -18,20 +18,27 @@ using TextAttributes = QVariantMap;
 
 /// What a batch of edits changed.
 struct TextEdit {
+    /// One of many places that changed at once.
+    struct Place {
+        TextRange before; ///< in the old text
+        TextRange now;
+        friend bool operator==(const Place &, const Place &) = default;
+    };
+
     /// The changed units, in the new text; before the edit they were `range.length - delta` units long.
     TextRange range;
     qsizetype delta = 0;
     /// False when only attributes changed.
     bool changesText = false;
+    /// Several, in order: all else in the range is as it was. Otherwise the range is the place.
+    QList<Place> places = {};
 
     TextRange oldRange() const { return {range.location, range.length - delta}; }
+    QList<Place> allPlaces() const { return places.isEmpty() ? QList<Place>{{oldRange(), range}} : places; }
     /// Where a position in the old text stands now. Text put in right at it stands behind it.
-    qsizetype moved(qsizetype offset) const
-    {
-        if (offset <= range.location)
-            return offset;
-        return offset >= oldRange().end() ? offset + delta : std::min(offset, range.end());
-    }
+    qsizetype moved(qsizetype offset) const;
+    /// Whether a range of the old text meets or touches something that changed.
+    bool touches(TextRange before) const;
     friend bool operator==(const TextEdit &, const TextEdit &) = default;
 };
 
@@ -62,6 +69,13 @@ public:
     /// Without attributes of its own, new text takes those of the first replaced character, or of the one before it.
     void replace(TextRange range, QStringView text, EditKind kind = EditKind::Step,
                  const std::optional<TextAttributes> &attributes = {});
+    struct Replacement {
+        TextRange range;
+        QString text;
+        std::optional<TextAttributes> attributes = {};
+    };
+    /// The same for many places at once, in order and apart. A long text is written, and told of, once.
+    void replace(const QList<Replacement> &places);
 
     // Batches: one notice when the outermost ends.
     void beginEditing();
@@ -177,12 +191,19 @@ private:
     void joinRuns(qsizetype first, qsizetype last);
     QList<Run> copyRuns(TextRange range) const;
     QList<Run> runsFor(TextRange range, qsizetype length) const;
+    struct NewText {
+        TextRange range; ///< what it takes the place of
+        QString text;
+        QList<Run> runs;
+    };
     Change apply(TextRange range, QStringView text, const QList<Run> &runs);
-    void note(TextRange oldRange, qsizetype newLength, bool changesText);
+    QList<Change> apply(const QList<NewText> &places);
+    void note(TextRange oldRange, qsizetype newLength, bool changesText, const QList<TextEdit::Place> &places = {});
     void announce();
 
     void record(const Change &change);
     void close(Step step);
+    static void append(QList<Run> &runs, qsizetype offset, const QList<Run> &more);
     static bool join(Change &previous, const Change &next);
     QList<Change> replaceDifferences(const QString &text);
     void rewritten(const QList<Change> &changes, const Rewriting &again);

@@ -6,6 +6,7 @@
 #include "ui/text/TextScrollArea.h"
 
 #include <QScrollBar>
+#include <QStringBuilder>
 
 #include <cmath>
 
@@ -181,34 +182,31 @@ qsizetype TextSurface::changeTexts(const QList<TextRange> &ranges, const QString
 {
     unmarkText();
     qsizetype caret = m_selection.location;
+    QList<TextStore::Replacement> changes;
+    // Each is asked about in the text as it is, with what changes behind it in the same row.
+    TextStore::Replacement asked{{m_store.length(), 0}, {}};
+    for (auto range = ranges.crbegin(); range != ranges.crend(); ++range) {
+        const auto replacement = replacementFor(*range, text);
+        if (!replacement)
+            continue;
+        TextStore::Replacement next{*range, *replacement};
+        if (const TextRange row = rowAround(*range); row.contains(asked.range) && !changes.isEmpty())
+            next = {range->united(asked.range), *replacement % m_store.view(TextRange::between(range->end(), asked.range.location)) % asked.text};
+        if (!shouldChangeText(next.range, next.text))
+            continue;
+        asked = next;
+        changes.prepend({*range, *replacement, typingAttributes(*range)});
+        if (range->location < caret)
+            caret = std::max(caret, range->end()) + replacement->size() - range->length;
+    }
     m_store.beginUndoGroup();
     ++m_changing;
-    // From the end, so that the ranges before stay right; one by one, so that what stands between them keeps its place. Only
-    // what is read as a whole is read once for all changes in it.
-    qsizetype count = 0;
-    for (auto range = ranges.crbegin(); range != ranges.crend();) {
-        const TextRange whole = readAsOne(*range);
-        QList<std::pair<TextRange, QString>> changes;
-        do {
-            if (const auto replacement = replacementFor(*range, text))
-                changes.append({*range, *replacement});
-        } while (++range != ranges.crend() && whole.contains(*range));
-        m_store.beginEditing();
-        for (const auto &[place, replacement] : std::as_const(changes)) {
-            if (!shouldChangeText(place, replacement))
-                continue;
-            m_store.replace(place, replacement, TextStore::EditKind::Step, typingAttributes(place));
-            if (place.location < caret)
-                caret = std::max(caret, place.end()) + replacement.size() - place.length;
-            ++count;
-        }
-        m_store.endEditing();
-    }
+    m_store.replace(changes);
     setSelectedRange({caret, 0});
     --m_changing;
     m_store.endUndoGroup();
     didChangeText();
-    return count;
+    return changes.size();
 }
 
 /// Replaces without asking, and puts the caret where it belongs in the same undo step.

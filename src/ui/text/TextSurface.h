@@ -72,8 +72,8 @@ public:
     qsizetype changeTexts(const QList<TextRange> &ranges, const QString &text);
     /// What may be put in place of something that a search has found; nothing where people don't see it.
     virtual std::optional<QString> replacementFor(TextRange, const QString &text) const { return text; }
-    /// The text around a range that is read anew as a whole when something in it changes, if that is much.
-    virtual TextRange readAsOne(TextRange range) const { return range; }
+    /// The row of a table around a range, which keeps its cells however much changes in it; elsewhere the range.
+    virtual TextRange rowAround(TextRange range) const { return range; }
     void breakUndoCoalescing() { m_store.breakUndo(); }
     /// Ends an edit on trial: it had better not been made. The selection is the one from before.
     void takeBackTrial(TextRange selection);

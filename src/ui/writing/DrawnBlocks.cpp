@@ -145,17 +145,14 @@ void DrawnBlocks::followTyping(const TextEdit &edit)
         m_typedLine.reset();
 }
 
-QList<TextRange> DrawnBlocks::textEdited(const TextEdit &edit, const QList<TextRange> &changedLines)
+QList<TextRange> DrawnBlocks::textEdited(const TextEdit &edit, const QList<TextRange> &edited, const QList<TextRange> &changedLines)
 {
     followTyping(edit);
-    TextRange touched = edit.range;
-    for (PlacedBlock &placed : m_blocks) {
-        const TextRange before = placed.range;
-        placed.range = TextRange::between(edit.moved(before.location), edit.moved(before.end()));
-        if (edit.oldRange().location <= before.end() && before.location <= edit.oldRange().end())
-            touched = touched.united(placed.range);
-    }
-    QList<TextRange> changed = edit.changesText ? renew(touched) : QList<TextRange>();
+    for (PlacedBlock &placed : m_blocks)
+        placed.range = TextRange::between(edit.moved(placed.range.location), edit.moved(placed.range.end()));
+    QList<TextRange> changed;
+    for (const TextRange range : edit.changesText ? edited : QList<TextRange>())
+        changed += renew(range);
     for (const TextRange lines : changedLines)
         changed += renew({lines.location, std::max<qsizetype>(0, lines.length - 1)});
     return changed;

@@ -62,7 +62,8 @@ public:
     [[nodiscard]] QScopedValueRollback<bool> typing() { return QScopedValueRollback<bool>(m_isTyping, true); }
 
     // For the editor that owns them. Each answers the text that looks otherwise now.
-    QList<TextRange> textEdited(const TextEdit &edit, const QList<TextRange> &changedLines);
+    /// `edited`: the stretches that it changed; `changedLines`: what is read otherwise because of it.
+    QList<TextRange> textEdited(const TextEdit &edit, const QList<TextRange> &edited, const QList<TextRange> &changedLines);
     QList<TextRange> selectionChanged(TextRange selection);
 
 signals:

@@ -226,6 +226,12 @@ const QList<TextRange> &FindBar::places()
     return m_places;
 }
 
+/// The first of them that begins there or behind. They are in order, and there may be hundreds of thousands.
+QList<TextRange>::const_iterator FindBar::placeFrom(qsizetype offset) const
+{
+    return std::ranges::lower_bound(m_places, offset, {}, &TextRange::location);
+}
+
 void FindBar::searchTextChanged()
 {
     m_wanted = m_search->text();
@@ -260,11 +266,11 @@ void FindBar::goFrom(qsizetype offset, Direction direction)
     if (places.isEmpty())
         return showPlaces();
     if (direction == Direction::Forward) {
-        const auto next = std::find_if(places.begin(), places.end(), [&](TextRange place) { return place.location >= offset; });
+        const auto next = placeFrom(offset);
         goTo(next == places.end() ? places.first() : *next);
     } else {
-        const auto previous = std::find_if(places.rbegin(), places.rend(), [&](TextRange place) { return place.end() <= offset; });
-        goTo(previous == places.rend() ? places.last() : *previous);
+        const auto behind = std::ranges::upper_bound(places, offset, {}, &TextRange::end);
+        goTo(behind == places.begin() ? places.last() : *std::prev(behind));
     }
 }
 
@@ -280,28 +286,29 @@ void FindBar::goTo(TextRange place)
 
 std::optional<TextRange> FindBar::current()
 {
-    return m_current && m_surface.selectedRange() == m_selected && places().contains(*m_current) ? m_current : std::nullopt;
+    if (!m_current || m_surface.selectedRange() != m_selected)
+        return {};
+    const QList<TextRange> &places = this->places();
+    const auto place = placeFrom(m_current->location);
+    return place != places.end() && *place == m_current ? m_current : std::nullopt;
 }
 
 /// What was found, in the text and in the field.
 void FindBar::showPlaces()
 {
     m_refresh.stop();
-    QList<TextHighlight> marks;
+    QList<TextFlow::Marks> marks;
     if (!isHidden()) {
         const std::optional<TextRange> current = this->current();
-        for (const TextRange place : places()) {
-            if (place == current)
-                marks.append({place, Palette::searchYellow(), EditorColors::text.in(Look{})}); // dark letters in every look
-            else
-                marks.append({place, EditorColors::searchHit(), {}});
-        }
-        const QString number = current ? QString::number(m_places.indexOf(*current) + 1) + u" / "_s : QString();
+        marks.append({places(), EditorColors::searchHit()});
+        if (current)
+            marks.append({{*current}, Palette::searchYellow(), EditorColors::text.in(Look{})}); // dark letters in every look
+        const QString number = current ? QString::number(placeFrom(current->location) - m_places.cbegin() + 1) + u" / "_s : QString();
         m_search->setNote(m_wanted.isEmpty()     ? QString()
                           : m_places.isEmpty() ? interfaceText(u"見つかりません")
                                                : number + QString::number(m_places.size()));
     }
-    m_surface.flow().setHighlights(marks, TextFlow::Marker::FindBar);
+    m_surface.flow().setMarks(marks, TextFlow::Marker::FindBar);
 }
 
 // Replacing
@@ -340,7 +347,7 @@ void FindBar::replaceAll()
     places.removeIf([this](TextRange place) { return !canReplace(place); });
     if (places.isEmpty())
         return tellReplaced(0);
-    m_surface.flow().setHighlights({}, TextFlow::Marker::FindBar); // thousands would move with each change
+    m_surface.flow().setMarks({}, TextFlow::Marker::FindBar); // they needn't move with the text
     const qsizetype count = m_surface.changeTexts(places, m_replacement->text());
     showPlaces();
     tellReplaced(count);

@@ -25,6 +25,7 @@ public:
     void perform(FindAction action);
     /// All places where the text is found that was searched last.
     const QList<TextRange> &places();
+    QList<TextRange>::const_iterator placeFrom(qsizetype offset) const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -137,7 +137,7 @@ private slots:
         note.flow.invalidateAll();
         QCOMPARE(note.flow.height(), bottom);
         note.client.showsAll = true;
-        note.flow.invalidate({8, 3});
+        note.flow.invalidate({{8, 3}});
         QCOMPARE(note.flow.lineAt(bottom - 1 - 2 * 28)->range, (TextRange{7, 6}));
         QVERIFY(!note.flow.lineAt(-1));
     }

@@ -81,7 +81,7 @@ public:
         case 3: m_store.redo(); break;
         case 4: m_flow.setWidth(40 + m_random.bounded(200)); break;
         case 5: m_flow.setVisibleBand(m_random.bounded(200), 200 + m_random.bounded(200)); break;
-        case 6: m_flow.invalidate(range()); break;
+        case 6: m_flow.invalidate({range()}); break;
         case 7: compose(); break;
         case 8: batch(); break;
         case 9: editAndBack(); break;
@@ -161,6 +161,20 @@ private:
         m_store.endEditing();
         m_store.endUndoGroup();
     }
+    /// The same as one after the other, from the end.
+    void replaceMany()
+    {
+        QList<TextStore::Replacement> places;
+        for (qsizetype at = 0; places.size() < 6; at = places.last().range.end()) {
+            const qsizetype start = at + m_random.bounded(int(m_store.length() - at) / 2 + 1);
+            places.append({{start, std::min<qsizetype>(m_random.bounded(5), m_store.length() - start)}, text()});
+        }
+        QString all = m_store.text();
+        for (qsizetype i = places.size() - 1; i >= 0; --i)
+            all.replace(places[i].range.location, places[i].range.length, places[i].text);
+        m_store.replace(places);
+        QCOMPARE(m_store.text(), all);
+    }
     void editAndBack()
     {
         m_store.unmarkText();
@@ -168,7 +182,7 @@ private:
         const auto before = state();
         m_store.beginUndoGroup();
         m_store.replace(range(), text());
-        m_store.replace(range(), text());
+        replaceMany();
         m_store.endUndoGroup();
         const auto after = state();
         if (before.first == after.first)

@@ -117,10 +117,8 @@ bool TableWriter::allowsInside(TextRange table, TextRange range, const QString &
         return false;
     const StructureLine &line = m_host.lineAt(table.location + range.location);
     const TextRange inLine = range.shifted(table.location - line.start);
-    // Where much is replaced at once, the row may have another end by now than its table knows.
-    const QStringView below = QStringView(note().text()).sliced(line.start);
-    const QString before = below.first(std::ranges::find_if(below, isLineEnd) - below.begin()).toString();
-    if (inLine.end() > before.size() || line.kind.type != StructureLineKind::TableRow)
+    if (inLine.end() > line.contentLength || line.kind.type != StructureLineKind::TableRow)
         return false;
+    const QString before = note().store().view(line.contentRange()).toString();
     return MarkdownTable::cells(TextReplacement{inLine, text}.appliedTo(before)).size() == MarkdownTable::cells(before).size();
 }
