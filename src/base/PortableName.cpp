@@ -35,8 +35,11 @@ QString portableName(const QString &name)
     return result;
 }
 
-bool mayRefuseName(int error)
+std::optional<QString> portableInstead(const QString &path, int error)
 {
+    // Some drives say that there is nothing of such a name, and servers only that it didn't work.
     constexpr int answers[] = {EINVAL, ENOENT, EPERM};
-    return std::ranges::find(answers, error) != std::end(answers);
+    const QString portable = FileNames::folderOf(path) + u'/' + portableName(FileNames::fileName(path));
+    const bool mayHelp = portable != path && std::ranges::find(answers, error) != std::end(answers);
+    return mayHelp ? std::optional(portable) : std::nullopt;
 }

@@ -5,14 +5,13 @@
 /// A name that sticks and the drives of other systems take: they refuse some signs, and some names.
 QString portableName(const QString &name);
 
-/// Whether a drive may answer so because it takes no names like that. Some say that there is nothing of such a name, and servers
-/// only that it didn't work.
-bool mayRefuseName(int error);
+/// What to try instead of a path that was refused with this error; nothing if its name can't be the reason.
+std::optional<QString> portableInstead(const QString &path, int error);
 
 /// Does `work`, which gives something this path. On drives that refuse some signs in names, it gets their replacements.
 template <typename Work> auto withPortableName(const QString &path, const Work &work)
 {
     const auto result = work(path);
-    const QString portable = FileNames::folderOf(path) + u'/' + portableName(FileNames::fileName(path));
-    return !result && mayRefuseName(result.error().code) && portable != path ? work(portable) : result;
+    const auto portable = result ? std::nullopt : portableInstead(path, result.error().code);
+    return portable ? work(*portable) : result;
 }

@@ -88,7 +88,9 @@ FileResult<QString> StagedCopy::settle(NameTaken taken)
 {
     if (m_error != 0)
         return FileError{m_error, m_from};
-    return renameToFreeName(copyPath(), m_target, taken);
+    const auto place = renameToFreeName(copyPath(), m_target, taken);
+    const auto portable = place ? std::nullopt : portableInstead(m_target, place.error().code);
+    return portable ? renameToFreeName(copyPath(), *portable, NameTaken::Number) : place;
 }
 
 QString StagedCopy::copyPath() const
@@ -177,8 +179,8 @@ int StagedCopy::copyEntry(const QString &from, const FolderEntry &entry, const Q
     int error = copyItem(source, entry.kind, copy);
     if (error == EEXIST) // "Readme.md" and "README.md" are one name there
         error = copyItem(source, entry.kind, copy = FileNames::freeFile(wanted));
-    else if (const QString portable = to + u'/' + portableName(entry.name); mayRefuseName(error) && portable != wanted)
-        error = copyItem(source, entry.kind, copy = FileNames::freeFile(portable));
+    else if (const auto portable = portableInstead(wanted, error))
+        error = copyItem(source, entry.kind, copy = FileNames::freeFile(*portable));
     if (error == ECANCELED || error == ENOSPC || error == EDQUOT || error == EROFS)
         return error;
     if (error != 0) {

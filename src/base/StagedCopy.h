@@ -24,7 +24,7 @@ public:
     /// What a folder can't bring along ends the copy, or is only told to `changes`.
     StagedCopy(const QString &from, const QString &target, std::function<bool()> isStopped = {}, CopyChanges *changes = nullptr);
 
-    /// Makes the copy visible. Answers its path, or what went wrong up to here.
+    /// Makes the copy visible, if need be under a name that its drive takes. Answers its path, or what went wrong up to here.
     FileResult<QString> settle(NameTaken taken);
     /// After `settle`: removes what was copied. What changed or arrived meanwhile stays.
     void removeSource() const;

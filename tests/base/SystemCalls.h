@@ -1,12 +1,16 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <filesystem>
 #include <functional>
+#include <string_view>
 
 #include <cstdarg>
 #include <cstdio>
 #include <fcntl.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -28,6 +32,31 @@ inline std::atomic<bool> obeys = false;
 inline bool isOldServer = false;
 /// Or one that has second names, and one way to rename, which replaces.
 inline bool isNetworkDrive = false;
+
+/// Or a stick that refuses some signs in names, and takes "Plan" and "plan" for one.
+inline bool isStick = false;
+
+/// Whether it refuses such a name; errno says so.
+inline bool refusesName(const char *path)
+{
+    const std::string_view all(path);
+    const bool refuses = isStick && all.find_first_of("?\"*|<>\\:", all.rfind('/') + 1) != all.npos;
+    errno = refuses ? EINVAL : errno;
+    return refuses;
+}
+/// The same where something new is to be.
+inline bool refuses(const char *path)
+{
+    if (!isStick || refusesName(path))
+        return isStick;
+    const std::filesystem::path item(path);
+    std::error_code none;
+    const bool isTaken = std::ranges::any_of(std::filesystem::directory_iterator(item.parent_path(), none), [&item](const auto &entry) {
+        return ::strcasecmp(entry.path().filename().c_str(), item.filename().c_str()) == 0;
+    });
+    errno = isTaken ? EEXIST : errno;
+    return isTaken;
+}
 
 /// How often something was brought to the disk.
 inline int synchronised = 0;
@@ -77,7 +106,7 @@ int open(const char *path, int flags, ...)
     const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
     va_end(rest);
     const bool fails = SystemCalls::fails();
-    if (fails && !SystemCalls::obeys)
+    if ((fails && !SystemCalls::obeys) || (flags & O_CREAT && SystemCalls::refuses(path)))
         return -1;
     const int file = int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
     if (!fails)
@@ -86,8 +115,16 @@ int open(const char *path, int flags, ...)
     errno = EIO;
     return -1;
 }
+int mkdir(const char *path, mode_t mode) noexcept { return SystemCalls::refuses(path) ? -1 : int(::syscall(SYS_mkdir, path, mode)); }
+int symlink(const char *target, const char *path) noexcept
+{
+    errno = EPERM;
+    return SystemCalls::isStick ? -1 : int(::syscall(SYS_symlink, target, path));
+}
 int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
+    if (SystemCalls::refuses(to))
+        return -1;
     return SystemCalls::answer(SystemCalls::Renames, [&]() -> long {
         if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive)
             return ::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
@@ -97,6 +134,8 @@ int renameat2(int fromFolder, const char *from, int toFolder, const char *to, un
 }
 int rename(const char *from, const char *to) noexcept
 {
+    if (SystemCalls::refusesName(to))
+        return -1;
     return SystemCalls::answer(SystemCalls::Everything, [&] {
         const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
         const long answer = ::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags);
@@ -108,9 +147,9 @@ int rename(const char *from, const char *to) noexcept
 int link(const char *from, const char *to) noexcept
 {
     return SystemCalls::answer(SystemCalls::Everything, [&]() -> long {
-        if (!SystemCalls::isOldServer)
+        if (!SystemCalls::isOldServer && !SystemCalls::isStick)
             return ::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
-        errno = EIO; // as drives of the web say
+        errno = SystemCalls::isStick ? EPERM : EIO; // as drives of the web say
         return -1;
     });
 }

@@ -4,7 +4,6 @@
 #include "base/FolderCopy.h"
 #include "base/FolderMaking.h"
 #include "base/PathCheck.h"
-#include "base/PortableName.h"
 #include "base/StagedCopy.h"
 #include "base/TemporaryItem.h"
 #include "core/interchange/ImportCleanup.h"
@@ -34,9 +33,7 @@ FileResult<ImportResult> ItemImporter::importItem(const QString &item, const QSt
     if (stage.error() != 0)
         return FileError{stage.error(), folder};
     CopyChanges changes;
-    const auto copy = withPortableName(stage.path() + u'/' + name, [&](const QString &place) {
-        return FolderCopy::copy(*source, place, NameTaken::Fail, [&progress] { return progress.isStopped(); }, &changes);
-    });
+    const auto copy = FolderCopy::copy(*source, stage.path() + u'/' + name, NameTaken::Fail, [&progress] { return progress.isStopped(); }, &changes);
     if (progress.isStopped())
         return ImportResult();
     if (!copy)

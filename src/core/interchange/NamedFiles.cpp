@@ -7,7 +7,6 @@
 #include "base/FolderCopy.h"
 #include "base/FolderMaking.h"
 #include "base/PathCheck.h"
-#include "base/PortableName.h"
 #include "core/interchange/PageIdentifiers.h"
 #include "core/markdown/FileExtensions.h"
 #include "core/markdown/LinkEdits.h"
@@ -61,8 +60,7 @@ NamedFiles::Brought NamedFiles::bring(const QString &note, const QString &source
             return *known;
         const QString name = FileNames::fileName(file);
         const QString target = attachments + u'/' + PageIdentifiers::nameWithout(name).value_or(name);
-        const auto bring = [&file](const QString &place) { return FolderCopy::copy(file, place, NameTaken::Number); };
-        const auto copy = makeFolders(attachments) == 0 ? withPortableName(target, bring) : FileResult<QString>(FileError{});
+        const auto copy = makeFolders(attachments) == 0 ? FolderCopy::copy(file, target, NameTaken::Number) : FileResult<QString>(FileError{});
         return *copies.insert(file, copy ? *copy : QString());
     };
     QList<TextReplacement> edits;

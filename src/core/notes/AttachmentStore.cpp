@@ -71,7 +71,8 @@ QString AttachmentStore::place(const QString &name, const QString &folder) const
     const QString trashed = m_root.isEmpty() ? QString() : SystemFolders::path(m_root, SystemFolders::trash) + folder.sliced(m_root.size());
     QString file = folder + u'/' + name;
     const auto isTaken = [&trashed](const QString &file) {
-        return FileNames::isTaken(file) || (!trashed.isEmpty() && FileNames::isTaken(trashed + u'/' + FileNames::fileName(file)));
+        const QString name = FileNames::fileName(file), portable = portableName(name); // which it may get
+        return FileNames::isTaken(file) || (!trashed.isEmpty() && (FileNames::isTaken(trashed + u'/' + name) || FileNames::isTaken(trashed + u'/' + portable)));
     };
     for (int number = 2; isTaken(file); ++number)
         file = FileNames::numbered(folder + u'/' + name, number);
@@ -82,9 +83,7 @@ FileResult<QString> AttachmentStore::copy(const QString &file, const QString &fo
 {
     if (const auto error = make(folder, m_root))
         return *error;
-    const auto copy = withPortableName(place(QFileInfo(file).fileName(), folder), [&file](const QString &place) {
-        return FolderCopy::copy(file, place, NameTaken::Number);
-    });
+    const auto copy = FolderCopy::copy(file, place(QFileInfo(file).fileName(), folder), NameTaken::Number);
     if (!copy)
         qWarning().noquote() << u"添付ファイルのコピーに失敗: "_s + copy.error().text();
     return copy;

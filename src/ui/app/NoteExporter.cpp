@@ -121,10 +121,10 @@ void write(const Work &work, const QString &file, const std::function<QByteArray
         if (*isStopped)
             return FileTime();
         const auto written = FileWriter::write(file, data);
-        const QString portable = FileNames::folderOf(file) + u'/' + portableName(FileNames::fileName(file));
-        if (written || !mayRefuseName(written.error().code) || portable == file)
+        const auto portable = written ? std::nullopt : portableInstead(file, written.error().code);
+        if (!portable)
             return written;
-        const auto created = FileWriter::create(portable, data, NameTaken::Number); // nobody has agreed to replace one of that name
+        const auto created = FileWriter::create(*portable, data, NameTaken::Number); // nobody has agreed to replace one of that name
         return created ? FileResult<FileTime>(created->modified) : written;
     }, work.object, [work](const FileResult<FileTime> &written) {
         work.end();

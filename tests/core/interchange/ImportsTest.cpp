@@ -7,6 +7,7 @@
 #include "core/markdown/MarkdownText.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -62,6 +63,7 @@ private slots:
     void pagesKeepTheirLinks();
     void cleanupStaysWithinTheItem();
     void itemComesInWholeOrNotAtAll();
+    void sticksTakeEverything();
     void noteBringsWhatItNames();
     void scriptOfTheNotesProgram_data();
     void scriptOfTheNotesProgram();
@@ -232,6 +234,29 @@ void ImportsTest::itemComesInWholeOrNotAtAll()
     const auto stopped = import(path(u"to"_s));
     QVERIFY(stopped && stopped->created.isEmpty());
     QCOMPARE(files(m_folder->path()), (QStringList{u"from/旅 0123456789abcdef0123456789abcdef/a.md"_s, u"to/旅 2/a.md"_s, u"to/旅/a.md"_s}));
+}
+
+void ImportsTest::sticksTakeEverything()
+{
+    write(path(u"Alt?/README.md"_s), "");
+    write(path(u"Alt?/Readme.md"_s), "");
+    write(path(u"Alt?/a.md"_s), "[A](README.md) [a](Readme.md) ![](Shot%2010%3A19.png) ![[Shot 10:19.png]]");
+    write(path(u"Alt?/Shot 10:19.png"_s), "x");
+    QVERIFY(::mkfifo(QFile::encodeName(path(u"Alt?/pipe"_s)).constData(), 0600) == 0);
+    QVERIFY(QFile::link(path(u"gone"_s), path(u"Alt?/link"_s)));
+    SystemCalls::isStick = true;
+    const auto folder = ItemImporter::importItem(path(u"Alt?"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress);
+    const auto note = ItemImporter::importItem(path(u"Alt?/a.md"_s), path(u"to"_s), path(u"to/_Attachments"_s), *m_progress);
+    SystemCalls::isStick = false;
+
+    QVERIFY(folder && note);
+    const bool isUpperFirst = QFile::exists(path(u"to/Alt-/README.md"_s)); // as the disk lists them
+    const QStringList twins = isUpperFirst ? QStringList{u"README.md"_s, u"Readme 2.md"_s} : QStringList{u"README 2.md"_s, u"Readme.md"_s};
+    QCOMPARE(files(path(u"to"_s)),
+             QStringList({u"Alt-/"_s + twins[0], u"Alt-/"_s + twins[1], u"Alt-/Shot 10-19.png"_s, u"Alt-/a.md"_s, u"_Attachments/Shot 10-19.png"_s, u"a.md"_s}));
+    QCOMPARE(read(path(u"to/Alt-/a.md"_s)).replace(u"%20"_s, u" "_s), u"[A](%1) [a](%2) ![](Shot 10-19.png) ![[Shot 10-19.png]]"_s.arg(twins[0], twins[1]));
+    QVERIFY(read(path(u"to/a.md"_s)).endsWith(u"![](_Attachments/Shot%2010-19.png) ![[Shot 10-19.png]]"_s));
+    QCOMPARE(folder->failed, QStringList(u"link"_s)); // a pipe holds nothing that could be missed
 }
 
 void ImportsTest::noteBringsWhatItNames()
