@@ -1,7 +1,6 @@
 #include "base/FileError.h"
 
 #include <cerrno>
-#include <cstring>
 
 using namespace Qt::StringLiterals;
 
@@ -54,12 +53,23 @@ QString FileError::text() const
     case ENOTEMPTY:
         return u"同じ名前の項目がすでにあります。"_s;
     case EINVAL:
+    case EILSEQ:
         return u"このディスクでは使えない名前か形式です。"_s;
     case ENAMETOOLONG:
         return u"名前が長すぎます。"_s;
     case EISDIR:
         return u"ファイルではなくフォルダです。"_s;
+    case ELOOP:
+        return u"リンクの先を確かめられません。"_s;
+    case ENOSYS:
+    case EOPNOTSUPP:
+        return u"このディスクではできない操作です。"_s;
+    case ENOMEM:
+        return u"メモリが足りません。"_s;
+    case EMFILE:
+    case ENFILE:
+        return u"開いているファイルが多すぎます。"_s;
     default:
-        return QString::fromLocal8Bit(std::strerror(code));
+        return u"思いがけないエラーが起きました。"_s;
     }
 }

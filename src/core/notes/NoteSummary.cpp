@@ -2,6 +2,7 @@
 
 #include "base/Characters.h"
 #include "base/InterfaceText.h"
+#include "base/PortableName.h"
 #include "base/Trim.h"
 #include "core/markdown/FencedCode.h"
 #include "core/markdown/FileNamer.h"
@@ -120,8 +121,14 @@ Value shared(const Value &value)
 bool isOtherVersion(const QString &baseName, const QString &title)
 {
     static const QStringList words{u"の変更）"_s, u"で書いた版）"_s, u"conflict"_s, u"競合"_s};
-    const QStringView remark = baseName.startsWith(title) ? QStringView(baseName).sliced(title.size()) : QStringView();
-    return std::ranges::any_of(words, [remark](const QString &word) { return remark.contains(word, Qt::CaseInsensitive); });
+    const QString name = FileNames::composed(baseName);
+    const auto isIn = [](QStringView text) { return std::ranges::any_of(words, [text](const QString &word) { return text.contains(word, Qt::CaseInsensitive); }); };
+    if (!isIn(name))
+        return false;
+    const QString fileName = FileNames::composed(FileNamer::sanitize(title)); // without the signs that files can't have in their names
+    return std::ranges::any_of(QStringList{fileName, portableName(fileName)}, [&](const QString &original) {
+        return name.startsWith(original) && isIn(QStringView(name).sliced(original.size()));
+    });
 }
 
 /// What divides a table's cells is no text, though it stands among the texts.

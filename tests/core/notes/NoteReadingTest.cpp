@@ -106,6 +106,9 @@ private slots:
         QVERIFY(!(note(u"/w/a.md"_s) == note(u"/w/b.md"_s)));
         QCOMPARE(note(u"/w/題（この Mac の変更）.md"_s)->title, u"題（この Mac の変更）"_s);
         QCOMPARE(note(u"/w/題（iPhoneで書いた版）.md"_s)->title, u"題（iPhoneで書いた版）"_s);
+        QCOMPARE(note(u"/w/題（iPhoneて\u3099書いた版）.md"_s)->title, u"題（iPhoneて\u3099書いた版）"_s);
+        const auto question = NoteSummary::make(u"/w/朝- なぜ-（この Mac の変更）.md"_s, u"# 朝: なぜ?"_s, {}, {}, u"/w"_s);
+        QCOMPARE(question->title, u"朝- なぜ-（この Mac の変更）"_s);
     }
 
     void attachments_data()
