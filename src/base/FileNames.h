@@ -33,8 +33,8 @@ bool isTaken(const QString &file);
 /// characters, then also without regard to case. Every folder on the way is looked up alike.
 std::optional<QString> find(const QString &file);
 
-/// `file` itself when its name is free, else its first free numbered sibling. One that differs in case or composition only isn't
-/// free: on other computers, both would be one. Another program may take the name at any time: to create, copy or move something, give `NameTaken::Number` to the function that does it.
+/// `file`, or its first numbered sibling whose name is free in any case and composition. Only a proposal: another program may take it
+/// meanwhile. To create, copy or move something, give `NameTaken::Number` to the function that does it.
 QString freeFile(const QString &file);
 
 /// "Memo.md" with 2 is "Memo 2.md".

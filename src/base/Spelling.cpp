@@ -4,9 +4,9 @@
 #include "base/FolderListing.h"
 
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QHash>
 #include <QMutex>
-#include <QStringList>
 
 #include <algorithm>
 
@@ -17,7 +17,8 @@ bool contains(const QList<FolderEntry> &entries, const QString &name)
     return std::ranges::any_of(entries, [&name](const FolderEntry &entry) { return entry.name == name; });
 }
 
-/// What folders held a moment ago, and what the program has put there since.
+/// What folders held a moment ago, and what the program has put there since. Only hashes are kept: the names in a large folder would take
+/// megabytes.
 class LatelyListed {
 public:
     static LatelyListed &shared()
@@ -25,33 +26,39 @@ public:
         static auto &lists = *new LatelyListed; // never destroyed: files are still written when the program ends
         return lists;
     }
-    QStringList names(const QString &folder, const QString &key)
+    /// Whether there may be a name that differs in case or composition only.
+    bool mayHaveTwin(const QString &folder, const QString &name)
     {
         {
             const QMutexLocker locked(&m_lock);
             m_folders.removeIf([](const std::pair<const QString &, Folder &> &known) { return known.second.end.hasExpired(); });
             if (const auto known = m_folders.constFind(folder); known != m_folders.cend())
-                return known->names.values(key);
+                return known->hasTwin(name);
         }
+        QElapsedTimer timer;
+        timer.start();
         Folder listed;
         const auto entries = listFolder(folder);
         for (const FolderEntry &entry : entries ? *entries : QList<FolderEntry>())
-            listed.names.insert(FileNames::key(entry.name), entry.name);
+            listed.add(entry.name);
+        listed.end = QDeadlineTimer(2000 + 20 * timer.elapsed()); // a slow drive would else be asked again for each of many files
         const QMutexLocker locked(&m_lock);
-        return m_folders.insert(folder, listed)->names.values(key);
+        return m_folders.insert(folder, listed)->hasTwin(name);
     }
     void add(const QString &path)
     {
         const QMutexLocker locked(&m_lock);
-        const QString name = FileNames::fileName(path);
         if (const auto known = m_folders.find(FileNames::folderOf(path)); known != m_folders.end())
-            known->names.insert(FileNames::key(name), name);
+            known->add(FileNames::fileName(path));
     }
 
 private:
     struct Folder {
-        QDeadlineTimer end{2000};
-        QMultiHash<QString, QString> names = {}; ///< by their keys
+        QDeadlineTimer end;
+        QHash<size_t, size_t> names = {}; ///< by their keys; one of them will do
+
+        void add(const QString &name) { names.insert(qHash(FileNames::key(name)), qHash(name)); }
+        bool hasTwin(const QString &name) const { return names.value(qHash(FileNames::key(name)), qHash(name)) != qHash(name); }
     };
     QMutex m_lock;
     QHash<QString, Folder> m_folders;
@@ -84,9 +91,12 @@ QString Spelling::taken(const QString &path)
 std::optional<QString> Spelling::twin(const QString &path)
 {
     const QString folder = FileNames::folderOf(path), name = FileNames::fileName(path);
-    for (const QString &other : LatelyListed::shared().names(folder, FileNames::key(name))) {
-        if (other != name && FileNames::isTaken(folder + u'/' + other))
-            return folder + u'/' + other;
+    if (!LatelyListed::shared().mayHaveTwin(folder, name))
+        return {};
+    const auto entries = listFolder(folder);
+    for (const FolderEntry &entry : entries ? *entries : QList<FolderEntry>()) {
+        if (entry.name != name && FileNames::key(entry.name) == FileNames::key(name))
+            return folder + u'/' + entry.name;
     }
     return {};
 }

@@ -17,7 +17,7 @@ bool isOther(const QString &path);
 QString taken(const QString &path);
 
 /// What lies beside `path` under the same name but for case and composition. For whoever makes thousands of files, a folder is listed
-/// only every few seconds.
+/// only every few seconds; more rarely where that takes long.
 std::optional<QString> twin(const QString &path);
 
 /// What lies at `path`, below `root`, as the folders list it. The same where they list it otherwise only in composition or case, or

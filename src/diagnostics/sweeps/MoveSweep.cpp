@@ -147,8 +147,9 @@ private:
     void rename(const QString &path)
     {
         const QString old = QFileInfo(path).isDir() ? FileNames::fileName(path) : NotePaths::baseName(path);
-        // Some get the name of another one.
-        const QStringList names{old + u" 改"_s, u"("_s + old + u") 100% & more"_s, u"C# "_s + old, NotePaths::baseName(any(m_paths.values()))};
+        // Some get the name of another one, or one that sticks change.
+        const QStringList names{old + u" 改"_s, u"("_s + old + u") 100% & more"_s, u"C# "_s + old, NotePaths::baseName(any(m_paths.values())),
+                                old.isUpper() ? old.toLower() : old.toUpper(), u"\""_s + old + u"\"?"_s, old + u" Inc."_s};
         const QString name = any(names);
         m_did = u"%1 の名前を %2 に"_s.arg(NotePaths::relative(path, m_root), name);
         m_renamed = numberOf(path);
