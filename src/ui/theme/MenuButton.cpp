@@ -2,6 +2,7 @@
 
 #include "ui/theme/SymbolIcon.h"
 
+#include <QCursor>
 #include <QMenu>
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
@@ -29,6 +30,10 @@ bool MenuButton::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == menu() && event->type() == QEvent::Show && !event->spontaneous())
         menu()->move(mapToGlobal(QPoint(width(), 0)).x() - menu()->width(), menu()->y());
+    if (watched == menu() && event->type() == QEvent::Hide) { // the mouse has left for the menu, and Qt tells only that one
+        setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
+        update();
+    }
     return HeaderButton::eventFilter(watched, event);
 }
 
