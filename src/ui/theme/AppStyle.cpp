@@ -4,6 +4,7 @@
 #include "ui/theme/ControlStyle.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/LetterWeight.h"
+#include "ui/theme/MovedTips.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/TitleBars.h"
 
@@ -80,5 +81,6 @@ void AppStyle::install(QApplication &application)
     QToolTip::setFont(Fonts::interface(12));
     apply();
     TitleBars::follow(application);
+    MovedTips::follow(application);
     QObject::connect(&Appearance::shared(), &Appearance::changed, &application, apply);
 }

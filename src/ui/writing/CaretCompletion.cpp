@@ -192,14 +192,8 @@ void CaretCompletion::show(const Completion &completion, const QStringList &cand
     const bool isLink = completion.kind == Kind::WikiLink || completion.kind == Kind::Heading;
     const qsizetype before = isLink && !m_panel->isHighlightedByChoice() ? -1 : candidates.indexOf(highlighted());
     const qsizetype row = written != candidates.end() ? written - candidates.begin() : std::max<qsizetype>(0, before);
-    const QRect place = this->place(completion, rows);
-    const bool isMoved = m_panel->isVisible() && place.topLeft() != m_panel->pos();
-    m_panel->setGeometry(place);
+    m_panel->setGeometry(place(completion, rows));
     m_panel->offer(rows, int(row));
-    if (isMoved && WaylandDesktop::isHere()) { // what is shown there stays where it is
-        m_panel->hide();
-        m_panel->show();
-    }
 }
 
 /// Below the place where it was begun, or above it where there is no room or an input method shows its own list.
