@@ -50,6 +50,12 @@ QPalette widgetPalette(Look look)
     return palette;
 }
 
+void paintAll()
+{
+    for (QWidget *widget : QApplication::allWidgets())
+        widget->update();
+}
+
 void apply()
 {
     const Look look = Appearance::shared().look();
@@ -64,9 +70,7 @@ void apply()
     QToolTip::setPalette(palette);
     if (QIcon::themeName().startsWith(QLatin1String("breeze"))) // Plasma has its icons twice; file panels show them
         QIcon::setThemeName(look.dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
-    // Views that paint with the program's colours don't notice a palette that only differs elsewhere.
-    for (QWidget *widget : QApplication::allWidgets())
-        widget->update();
+    paintAll(); // views that paint with the program's colours don't notice a palette that only differs elsewhere
 }
 
 } // namespace
@@ -83,4 +87,6 @@ void AppStyle::install(QApplication &application)
     TitleBars::follow(application);
     MovedTips::follow(application);
     QObject::connect(&Appearance::shared(), &Appearance::changed, &application, apply);
+    // On Wayland, windows are black when the screen that they were on has been unplugged, and another one has another scale.
+    QObject::connect(&application, &QGuiApplication::screenRemoved, &application, paintAll);
 }
