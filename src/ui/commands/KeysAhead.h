@@ -2,7 +2,7 @@
 
 class QWidget;
 
-/// People type on at once, but the window system takes a moment to give a new window the keyboard.
+/// People type on at once, but the window system takes a moment to give another window the keyboard.
 namespace KeysAhead {
 
 /// What is typed until the window has the keyboard goes to where it will be in there.

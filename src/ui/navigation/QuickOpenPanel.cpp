@@ -19,6 +19,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <QScreen>
+#include <QTimer>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -39,6 +40,8 @@ SerialQueue &searches()
 }
 
 QPointer<QuickOpenPanel> openPanel;
+/// The one that was open last. Input methods drop the keys that they hold when their window is gone.
+QPointer<QuickOpenPanel> closedPanel;
 
 QList<QuickOpenResults::Result> found(const QuickOpen::Candidates &candidates, const QuickOpen::ParsedQuery &query, QuickOpen::Candidates::Depth depth)
 {
@@ -56,7 +59,9 @@ void QuickOpenPanel::toggle(Workspace &workspace, QWidget *host)
         return openPanel->leave();
     if (workspace.root().isEmpty())
         return;
-    openPanel = new QuickOpenPanel(workspace, host);
+    if (closedPanel)
+        closedPanel->deleteLater();
+    openPanel = closedPanel = new QuickOpenPanel(workspace, host);
     openPanel->show();
     openPanel->activateWindow();
     KeysAhead::leadTo(openPanel);
@@ -79,7 +84,6 @@ QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
     , m_results(new QuickOpenResults(this))
     , m_candidates(std::make_shared<std::optional<QuickOpen::Candidates>>())
 {
-    setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(interfaceText(u"メモを素早く開く…"));
     const QRect room = host->screen()->availableGeometry();
     setFixedSize(panelSize.width(), std::min(panelSize.height(), room.height()));
@@ -230,15 +234,21 @@ void QuickOpenPanel::open(const QModelIndex &index)
 void QuickOpenPanel::leave()
 {
     openPanel.clear();
-    close();
+    if (m_host)
+        KeysAhead::leadTo(m_host->window());
+    if (isActiveWindow())
+        close();
+    else // gone before the desktop gives it the keyboard, it would take that along: nobody would have it then
+        QTimer::singleShot(100, this, &QWidget::close);
     if (m_host)
         m_host->window()->activateWindow();
 }
 
 bool QuickOpenPanel::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowDeactivate && openPanel == this) {
-        openPanel.clear();
+    if (event->type() == QEvent::WindowDeactivate && isVisible()) {
+        if (openPanel == this)
+            openPanel.clear();
         close();
     }
     return QWidget::event(event);

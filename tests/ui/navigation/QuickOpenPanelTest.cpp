@@ -90,7 +90,7 @@ private slots:
             QTest::keyClick(field, Qt::Key_Down);
         QVERIFY(field->accessibleDescription().startsWith(opened)); // what a screen reader says
         QTest::keyClick(field, Qt::Key_Return);
-        QVERIFY(!panel());
+        QTRY_VERIFY(!panel());
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(opened + u".md"_s));
     }
 
@@ -101,7 +101,7 @@ private slots:
         auto *field = panel()->findChild<ListField *>();
         field->setText(u"黄色"_s);
         QTest::keyClick(field, Qt::Key_Return);
-        QVERIFY(!panel());
+        QTRY_VERIFY(!panel());
         QCOMPARE(m_workspace->openNotes().active()->file(), m_folder.filePath(u"バナナ.md"_s));
     }
 
@@ -125,10 +125,10 @@ private slots:
     {
         QuickOpenPanel::toggle(*m_workspace, &m_window);
         QTest::keyClick(panel()->findChild<ListField *>(), Qt::Key_Escape);
-        QVERIFY(!panel());
+        QTRY_VERIFY(!panel());
         QuickOpenPanel::toggle(*m_workspace, &m_window);
         QTest::keyClick(panel()->findChild<ListField *>(), Qt::Key_O, Qt::ControlModifier);
-        QVERIFY(!panel());
+        QTRY_VERIFY(!panel());
     }
 
     /// Input methods hold a key for a moment, and then bring it to the window where it was pressed.
