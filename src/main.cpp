@@ -14,12 +14,15 @@
 #include "ui/theme/AppStyle.h"
 
 #include <QApplication>
+#include <QtPlugin>
 
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
 #include <thread>
+
+Q_IMPORT_PLUGIN(WaylandTypingPlugin)
 
 namespace {
 
@@ -74,11 +77,16 @@ int main(int argc, char **argv)
     const bool choosesX11 = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !arguments.contains(QStringLiteral("-platform")) && WindowSystem::isX11Better();
     if (choosesX11)
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+    const bool typesWithDesktop = qgetenv("QT_IM_MODULE") == "ibus" && WindowSystem::isGnomeWayland();
+    if (typesWithDesktop)
+        qputenv("QT_IM_MODULE", "text-input-v3");
     qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
-    if (choosesX11)
-        qunsetenv("QT_QPA_PLATFORM"); // others that are started choose for themselves
+    if (choosesX11) // others that are started choose for themselves
+        qunsetenv("QT_QPA_PLATFORM");
+    if (typesWithDesktop)
+        qputenv("QT_IM_MODULE", "ibus");
     AppFolders::prepare();
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())

@@ -1,8 +1,7 @@
 #include "ui/app/WindowSystem.h"
 
 #include "ui/app/GnomeScreens.h"
-
-#include <QByteArrayList>
+#include "ui/commands/WaylandDesktop.h"
 
 #include <algorithm>
 
@@ -13,8 +12,9 @@ static bool isX11Sharp()
     return all && (all->inPixels || std::all_of(all->screens.begin(), all->screens.end(), [](const auto &screen) { return screen.scale == 1; }));
 }
 
-bool WindowSystem::isX11Better()
+bool WindowSystem::isGnomeWayland()
 {
-    return qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME") && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
-        && !qEnvironmentVariableIsEmpty("DISPLAY") && isX11Sharp();
+    return WaylandDesktop::isGnome() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
+
+bool WindowSystem::isX11Better() { return isGnomeWayland() && !qEnvironmentVariableIsEmpty("DISPLAY") && isX11Sharp(); }

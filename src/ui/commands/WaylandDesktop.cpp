@@ -9,6 +9,7 @@
 #include <wayland-client.h>
 
 #include "server-decoration-palette.h"
+#include "text-input-unstable-v3.h"
 #include "xdg-activation-v1.h"
 #include "xdg-shell.h"
 
@@ -60,12 +61,14 @@ struct Talk {
                 member = static_cast<std::remove_reference_t<decltype(member)>>(wl_registry_bind(registry, name, &wanted, 1));
         };
         bind(activation, xdg_activation_v1_interface);
+        bind(textInputs, zwp_text_input_manager_v3_interface);
         bind(titleBars, org_kde_kwin_server_decoration_palette_manager_interface);
     }
 
     wl_display *const display = fromQt<wl_display>("display");
     wl_event_queue *const queue = display ? wl_display_create_queue(display) : nullptr;
     xdg_activation_v1 *activation = nullptr;
+    zwp_text_input_manager_v3 *textInputs = nullptr;
     org_kde_kwin_server_decoration_palette_manager *titleBars = nullptr;
 };
 
@@ -106,6 +109,8 @@ Focus focus(wl_seat *seat)
 
 bool WaylandDesktop::isHere() { return QGuiApplication::platformName().startsWith(QLatin1String("wayland")); }
 
+bool WaylandDesktop::isGnome() { return qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME"); }
+
 QByteArray WaylandDesktop::leaveToComeForward()
 {
     auto *const seat = fromQt<wl_seat>("wl_seat");
@@ -144,4 +149,16 @@ void WaylandDesktop::setTitleBarColours(QWindow &window, const QByteArray &file)
     auto *const colours = org_kde_kwin_server_decoration_palette_manager_create(talk().titleBars, surface);
     org_kde_kwin_server_decoration_palette_set_palette(colours, file.constData());
     given.insert(&window, colours);
+}
+
+zwp_text_input_v3 *WaylandDesktop::textInput()
+{
+    auto *const seat = fromQt<wl_seat>("wl_seat");
+    if (!seat || !talk().textInputs)
+        return nullptr;
+    auto *const shared = static_cast<zwp_text_input_manager_v3 *>(wl_proxy_create_wrapper(talk().textInputs));
+    wl_proxy_set_queue(reinterpret_cast<wl_proxy *>(shared), nullptr);
+    zwp_text_input_v3 *const input = zwp_text_input_manager_v3_get_text_input(shared, seat);
+    wl_proxy_wrapper_destroy(shared);
+    return input;
 }

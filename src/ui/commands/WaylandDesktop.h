@@ -4,12 +4,15 @@
 #include <QSize>
 
 class QWindow;
+struct zwp_text_input_v3;
 
 /// What Qt doesn't say to a Wayland desktop. Nothing happens where windows aren't Wayland's, or the desktop knows nothing of the kind.
 namespace WaylandDesktop {
 
 /// Whether such a desktop shows the windows.
 bool isHere();
+/// Whether the desktop is GNOME, which also shows the windows of X11 programs.
+bool isGnome();
 
 /// Leave to come to the front, for a program that opens a window for whoever has just clicked here. Empty where none is given.
 QByteArray leaveToComeForward();
@@ -19,5 +22,8 @@ void setLeastSize(QWindow &window, QSize size);
 
 /// The colours of the title bar of a window that is shown: a file as Plasma has them, or empty for the desktop's own.
 void setTitleBarColours(QWindow &window, const QByteArray &file);
+
+/// For text that the desktop's input method composes. It answers where Qt listens, too. Null where the desktop has none.
+zwp_text_input_v3 *textInput();
 
 } // namespace WaylandDesktop

@@ -74,7 +74,8 @@ QPoint QuickOpenPanel::placeOver(const QRect &window)
 }
 
 QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
-    : QWidget(host, Qt::Tool | Qt::FramelessWindowHint) // no popup: what is composed would go into the note
+    // GNOME lets only popups choose their place. Elsewhere, what is composed would go into the note when this was one.
+    : QWidget(host, (WaylandDesktop::isHere() && WaylandDesktop::isGnome() ? Qt::Popup : Qt::Tool) | Qt::FramelessWindowHint)
     , m_workspace(workspace)
     , m_host(host)
     , m_field(new ListField(this))

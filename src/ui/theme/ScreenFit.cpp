@@ -38,12 +38,11 @@ void ScreenFit::fit()
     m_window.setMinimumSize(m_least.boundedTo(room));
     connect(m_window.screen(), &QScreen::availableGeometryChanged, this, &ScreenFit::shrink, Qt::UniqueConnection);
     QWindow *const window = m_window.windowHandle();
-    const bool isGnome = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("GNOME");
-    if (!window || !(WaylandDesktop::isHere() || isGnome))
+    if (!window || !(WaylandDesktop::isHere() || WaylandDesktop::isGnome()))
         return;
     // In a smaller tile, Qt would keep the window as large as that, and the rest of it out of sight.
     window->setMinimumSize(m_inTile.boundedTo(room));
-    if (isGnome)
+    if (WaylandDesktop::isGnome())
         return; // it offers no tile smaller than what a hand may pull the window to
     QTimer::singleShot(0, window, [window, least = m_window.minimumSize()] { WaylandDesktop::setLeastSize(*window, least); }); // shown by then
 }
