@@ -82,8 +82,7 @@ void AppCommands::addLibraryCommands()
     m_commands[Command::importAppleNotes] = inFront([this] { m_workspace.imports().importAppleNotes(); }, hasFolder);
 
     add(Command::searchNotes, [this] {
-        if (m_window.columns() == ColumnLayout::Columns::EditorOnly)
-            m_window.setColumns(ColumnLayout::Columns::ListAndEditor);
+        m_window.showList();
         m_workspace.list().showSearch();
     });
 

@@ -2,8 +2,8 @@
 
 #include "base/Choices.h"
 
-/// Which columns the window shows: what the user chose, less the sidebar while the window is too narrow for it. The inspector
-/// on the right comes and goes by itself.
+/// Which columns the window shows: what the user chose, less the sidebar, and then the note list, while the window is too narrow for them.
+/// The inspector on the right comes and goes by itself.
 class ColumnLayout {
 public:
     using Columns = ShownColumns;
@@ -15,20 +15,21 @@ public:
     static constexpr Width noteList{200, 288, 520};
     static constexpr Width inspector{216, 220, 340};
     static constexpr int leastEditor(bool hasInspector) { return hasInspector ? 400 : 424; }
-    /// What all columns need.
-    static constexpr int fitWidth(bool hasInspector)
+    /// What these columns need.
+    static constexpr int fitWidth(Columns columns, bool hasInspector)
     {
-        return sidebar.least + noteList.least + leastEditor(hasInspector) + (hasInspector ? inspector.least : 0) + 4;
+        return (columns == Columns::All ? sidebar.least : 0) + (columns == Columns::EditorOnly ? 0 : noteList.least) + leastEditor(hasInspector)
+            + (hasInspector ? inspector.least : 0) + 4;
     }
 
-    explicit ColumnLayout(Columns chosen = Columns::All) : m_shown(chosen) {}
+    explicit ColumnLayout(Columns chosen = Columns::All) : m_chosen(chosen), m_shown(chosen) {}
 
+    Columns chosen() const { return m_chosen; }
     Columns shown() const { return m_shown; }
-    void choose(Columns columns);
+    void choose(Columns columns) { m_chosen = m_shown = columns; }
     /// The window is this wide now.
     void fit(int width, bool hasInspector);
 
 private:
-    Columns m_shown;
-    bool m_hidSidebar = false; ///< it comes back when there is room
+    Columns m_chosen, m_shown;
 };

@@ -109,14 +109,11 @@ MainWindow::MainWindow(Workspace &workspace)
     connect(&workspace.list(), &NoteList::placeChanged, this, &MainWindow::updateTitle);
     connect(&workspace, &Workspace::rootChanged, this, &MainWindow::updateChooser);
     connect(&workspace, &Workspace::restored, this, &MainWindow::updateChooser);
-    connect(&workspace, &Workspace::listRequested, this, [this] {
-        if (columns() == ColumnLayout::Columns::EditorOnly)
-            setColumns(ColumnLayout::Columns::ListAndEditor);
-    });
+    connect(&workspace, &Workspace::listRequested, this, &MainWindow::showList);
     connect(&Settings::shared(), &Settings::changed, this, [this](const QString &key) {
         if (key == AppSettings::columnLayout.key) {
             m_layout.choose(AppSettings::columnLayout.value());
-            makeRoomForAll();
+            makeRoomForChosen();
         } else if (key == AppSettings::showsInspector.key) {
             applyInspector();
         } else {
@@ -150,8 +147,17 @@ void MainWindow::setColumns(ColumnLayout::Columns columns)
     if (AppSettings::columnLayout.value() != columns)
         return AppSettings::columnLayout.set(columns); // and hears of it
     m_layout.choose(columns);
-    makeRoomForAll(); // they were chosen before, but the window was too narrow
+    makeRoomForChosen(); // they were chosen before, but the window was too narrow
+    m_layout.fit(width(), hasInspector());
     applyColumns();
+}
+
+void MainWindow::showList()
+{
+    if (m_layout.chosen() == ColumnLayout::Columns::EditorOnly)
+        setColumns(ColumnLayout::Columns::ListAndEditor);
+    else if (m_layout.shown() == ColumnLayout::Columns::EditorOnly)
+        setInspectorShown(false); // it took the list's place
 }
 
 void MainWindow::setInspectorShown(bool shown) { AppSettings::showsInspector.set(shown); }
@@ -169,9 +175,9 @@ void MainWindow::applyInspector()
     m_editor->setMinimumWidth(ColumnLayout::leastEditor(isShown));
 }
 
-void MainWindow::makeRoomForAll()
+void MainWindow::makeRoomForChosen()
 {
-    if (m_layout.shown() == ColumnLayout::Columns::All && hasInspector() && width() < ColumnLayout::fitWidth(true))
+    if (hasInspector() && width() < ColumnLayout::fitWidth(m_layout.chosen(), true))
         setInspectorShown(false);
 }
 

@@ -21,6 +21,7 @@ public:
     ColumnLayout::Columns columns() const { return m_layout.shown(); }
     /// The user's choice, which is remembered.
     void setColumns(ColumnLayout::Columns columns);
+    void showList();
     bool hasInspector() const { return m_inspector && !m_inspector->isHidden(); }
     /// Remembered, too.
     void setInspectorShown(bool shown);
@@ -43,8 +44,8 @@ private:
     void restoreLayout();
     void applyColumns();
     void applyInspector();
-    /// For all columns at once the window may be too narrow.
-    void makeRoomForAll();
+    /// The columns that were just chosen go before the inspector.
+    void makeRoomForChosen();
     /// The user's widths as far as the editor keeps its room: the list gives way first.
     void applyWidths();
     void updateTitle();

@@ -7,7 +7,7 @@ class ColumnLayoutTest : public QObject {
     using Columns = ColumnLayout::Columns;
 
 private slots:
-    void sidebarComesBackOnlyWhenTheWindowHidIt()
+    void columnsComeBackOnlyWhenTheWindowHidThem()
     {
         ColumnLayout layout;
         layout.fit(820, false);
@@ -21,6 +21,13 @@ private slots:
         QCOMPARE(layout.shown(), Columns::ListAndEditor);
         layout.fit(1012, true);
         QCOMPARE(layout.shown(), Columns::All);
+
+        layout.fit(820, true);
+        QCOMPARE(layout.shown(), Columns::ListAndEditor);
+        layout.fit(819, true); // a tile
+        QCOMPARE(layout.shown(), Columns::EditorOnly);
+        layout.fit(640, false);
+        QCOMPARE(layout.shown(), Columns::ListAndEditor);
 
         layout.choose(Columns::ListAndEditor);
         layout.fit(2000, false);
