@@ -137,7 +137,7 @@ void FileOperations::trashAttachments(const QStringList &files, std::function<vo
     else if (leaving.isEmpty())
         return act();
     if (!leaving.isEmpty())
-        return confirm(questionBeforeDiscarding(leaving), interfaceText(u"Mac のゴミ箱に移動します。") + u'\n' + detail, u"削除"_s, true, act);
+        return confirm(questionBeforeDiscarding(leaving), (detail + u'\n' + interfaceText(u"Mac のゴミ箱に移動します。")).trimmed(), u"削除"_s, true, act);
     const QString question = going.size() == 1 ? interfaceText(u"このファイルを削除してもよろしいですか？")
                                                : QString::number(going.size()) + interfaceText(u" 件のファイルを削除してもよろしいですか？");
     confirm(question, detail, u"削除"_s, false, act);

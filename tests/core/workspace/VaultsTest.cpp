@@ -251,7 +251,7 @@ private slots:
         operations.trashFolder(path(u"notes/Work"_s));
         QTRY_COMPARE(m_user.asked.size(), 5); // and whether it may go
         QVERIFY(m_user.asked.last().contains(u"「private」"_s));
-        QTRY_VERIFY(QFile::exists(path(u"notes/_Archive/x.md"_s)));
+        QTRY_VERIFY(m_workspace->library().note(path(u"notes/_Archive/x.md"_s)) && !m_workspace->library().note(path(u"notes/x.md"_s)));
 
         // What is thrown away goes to a trash of its own.
         m_user.asked.clear();
@@ -260,7 +260,7 @@ private slots:
         operations.trashAttachments({vault + u"/e.png"_s});
         operations.trashFolder(vault + u"/旅"_s);
         QTRY_COMPARE(files(trash + u"/files"_s), (QStringList{u"a.md"_s, u"e.png"_s, u"旅/c.md"_s, u"旅/d.png"_s}));
-        QCOMPARE(m_user.asked.size(), 3);
+        QVERIFY2(m_user.asked.size() == 3, qPrintable(m_user.asked.join(u'\n')));
 
         // What came in stays, and so do pictures of its notes.
         operations.offerUndoOfImport({vault + u"/b.md"_s});

@@ -108,6 +108,8 @@ class ApplicationTest : public QObject {
     }
 
 private slots:
+    /// What a test that was ended had typed would come back into the next one's note, which says the same.
+    void initTestCase() { QDir(AppFolders::state()).removeRecursively(); }
     void init()
     {
         m_folder = std::make_unique<QTemporaryDir>();
