@@ -2,18 +2,21 @@
 
 #include <QGuiApplication>
 #include <QHash>
+#include <QTimer>
 #include <QWindow>
 
 #include <qpa/qplatformnativeinterface.h>
 
 #include <wayland-client.h>
 
+#include "gtk-shell.h"
 #include "server-decoration-palette.h"
 #include "text-input-unstable-v3.h"
 #include "xdg-activation-v1.h"
 #include "xdg-shell.h"
 
 #include <algorithm>
+#include <chrono>
 #include <unistd.h>
 
 namespace {
@@ -56,10 +59,11 @@ struct Talk {
 
     void take(wl_registry *registry, uint32_t name, QByteArrayView interface)
     {
-        const auto bind = [&](auto *&member, const wl_interface &wanted) {
+        const auto bind = [&](auto *&member, const wl_interface &wanted, uint32_t version = 1) {
             if (interface == wanted.name)
-                member = static_cast<std::remove_reference_t<decltype(member)>>(wl_registry_bind(registry, name, &wanted, 1));
+                member = static_cast<std::remove_reference_t<decltype(member)>>(wl_registry_bind(registry, name, &wanted, version));
         };
+        bind(gnome, gtk_shell1_interface, 4);
         bind(activation, xdg_activation_v1_interface);
         bind(textInputs, zwp_text_input_manager_v3_interface);
         bind(titleBars, org_kde_kwin_server_decoration_palette_manager_interface);
@@ -67,6 +71,7 @@ struct Talk {
 
     wl_display *const display = fromQt<wl_display>("display");
     wl_event_queue *const queue = display ? wl_display_create_queue(display) : nullptr;
+    gtk_shell1 *gnome = nullptr;
     xdg_activation_v1 *activation = nullptr;
     zwp_text_input_manager_v3 *textInputs = nullptr;
     org_kde_kwin_server_decoration_palette_manager *titleBars = nullptr;
@@ -149,6 +154,22 @@ void WaylandDesktop::setTitleBarColours(QWindow &window, const QByteArray &file)
     auto *const colours = org_kde_kwin_server_decoration_palette_manager_create(talk().titleBars, surface);
     org_kde_kwin_server_decoration_palette_set_palette(colours, file.constData());
     given.insert(&window, colours);
+}
+
+void WaylandDesktop::openOverParent(QWindow &window)
+{
+    auto *const surface = fromQt<wl_surface>("surface", &window);
+    if (!surface || !talk().gnome)
+        return;
+    gtk_surface1 *const place = gtk_shell1_get_gtk_surface(talk().gnome, surface);
+    gtk_surface1_set_modal(place);
+    if (window.modality() != Qt::NonModal)
+        return gtk_surface1_release(place);
+    constexpr auto itIsThere = std::chrono::milliseconds(200);
+    QTimer::singleShot(itIsThere, [place] {
+        gtk_surface1_unset_modal(place);
+        gtk_surface1_release(place);
+    });
 }
 
 zwp_text_input_v3 *WaylandDesktop::textInput()

@@ -23,6 +23,10 @@ void setLeastSize(QWindow &window, QSize size);
 /// The colours of the title bar of a window that is shown: a file as Plasma has them, or empty for the desktop's own.
 void setTitleBarColours(QWindow &window, const QByteArray &file);
 
+/// GNOME lets a window open over its parent only when that has to wait for it: so it does, for as long as that takes. For a window that was
+/// told to show, and isn't seen yet.
+void openOverParent(QWindow &window);
+
 /// For text that the desktop's input method composes. It answers where Qt listens, too. Null where the desktop has none.
 zwp_text_input_v3 *textInput();
 
