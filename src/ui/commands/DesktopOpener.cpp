@@ -2,7 +2,7 @@
 
 #include "base/InterfaceText.h"
 #include "base/SingleInstance.h"
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/commands/LaunchFeedback.h"
 
 #include <QDeadlineTimer>
 #include <QProcess>
@@ -49,20 +49,24 @@ void DesktopOpener::open(const QUrl &target)
     command->setStandardOutputFile(QProcess::nullDevice());
     command->setStandardErrorFile(QProcess::nullDevice());
     command->setChildProcessModifier([] { ::setsid(); });
-    if (const QByteArray leave = WaylandDesktop::leaveToComeForward(); !leave.isEmpty()) {
+    const QByteArray launch = LaunchFeedback::begin("open"); // so that its window comes to the front
+    if (!launch.isEmpty()) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QString::fromLatin1(SingleInstance::mayComeForward), QString::fromUtf8(leave));
+        for (const char *name : {SingleInstance::mayComeForward, "DESKTOP_STARTUP_ID"}) // the second for older programs
+            environment.insert(QString::fromLatin1(name), QString::fromUtf8(launch));
         command->setProcessEnvironment(environment);
     }
-    QObject::connect(command, &QProcess::finished, command, [command, target, deadline = QDeadlineTimer(patience)](int status, QProcess::ExitStatus exit) {
+    QObject::connect(command, &QProcess::finished, command, [command, target, launch, deadline = QDeadlineTimer(patience)](int status, QProcess::ExitStatus exit) {
         command->deleteLater();
+        LaunchFeedback::endSoon(launch);
         if ((exit != QProcess::NormalExit || status != 0) && !deadline.hasExpired())
             tellFailure(target, interfaceText(u"これを開くアプリがないか、起動できませんでした。"));
     });
-    QObject::connect(command, &QProcess::errorOccurred, command, [command, target](QProcess::ProcessError error) {
+    QObject::connect(command, &QProcess::errorOccurred, command, [command, target, launch](QProcess::ProcessError error) {
         if (error != QProcess::FailedToStart)
             return;
         command->deleteLater();
+        LaunchFeedback::endWithoutWindow(launch);
         tellFailure(target, interfaceText(u"xdg-open が見つかりません（パッケージ xdg-utils）。"));
     });
     command->start(u"xdg-open"_s, {target.toString(QUrl::FullyEncoded)});

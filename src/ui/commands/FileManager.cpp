@@ -11,11 +11,9 @@
 #include <QDBusPendingReply>
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QTimer>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -33,8 +31,7 @@ void ask(const QStringList &files)
         answer->deleteLater();
         if (QDBusPendingReply<>(*answer).isError())
             DesktopOpener::open(QUrl::fromLocalFile(folder));
-        // File managers don't end it themselves when they only bring a window forward.
-        QTimer::singleShot(3s, qApp, [launch] { LaunchFeedback::endWithoutWindow(launch); });
+        LaunchFeedback::endSoon(launch);
     });
 }
 

@@ -5,9 +5,11 @@
 
 #include <QCoreApplication>
 #include <QGuiApplication>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
 
 using namespace X11Server;
 
@@ -78,6 +80,12 @@ QByteArray LaunchFeedback::begin(const QByteArray &program)
     const QByteArray launch = "vantu-" + QByteArray::number(QCoreApplication::applicationPid()) + '-' + QByteArray::number(++count) + timeMark + QByteArray::number(time);
     tell(server, "new: ID=" + launch + " NAME=" + program + " SCREEN=0");
     return launch;
+}
+
+void LaunchFeedback::endSoon(const QByteArray &launch)
+{
+    constexpr auto untilItIsForward = std::chrono::seconds(3);
+    QTimer::singleShot(untilItIsForward, qApp, [launch] { endWithoutWindow(launch); });
 }
 
 void LaunchFeedback::activate(quintptr window, const QByteArray &launch)

@@ -12,6 +12,8 @@ void endWithoutWindow(const QByteArray &launch);
 
 /// Another program opens a window for whoever has just clicked here. Answers what lets that come to the front; empty where nobody listens.
 QByteArray begin(const QByteArray &program);
+/// For what `begin` answered, when the other program has been told: it doesn't end it itself when it only brings a window forward.
+void endSoon(const QByteArray &launch);
 
 /// Brings a window to the front for a start of that name. Qt would say when this program was last used: whoever has used another one
 /// since, to open a note from there, would find the window behind that.
