@@ -14,6 +14,9 @@ protected:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
+        // At some scales there is room beside the line: it looks like the column there.
+        const QWidget *column = splitter()->widget(splitter()->indexOf(this));
+        painter.fillRect(rect(), column->palette().color(column->backgroundRole()));
         ControlPainting::rule(painter, QRectF(contentsRect().x(), 0, 1, height()));
     }
 };

@@ -101,6 +101,7 @@ NoteListColumn::NoteListColumn(Workspace &workspace, QWidget *parent)
     , m_suggestions(new SuggestionPanel(this))
     , m_room(new QWidget(this))
 {
+    setBackgroundRole(QPalette::AlternateBase);
     m_room->setFixedHeight(0);
     m_suggestions->installEventFilter(this);
     m_notes->installEventFilter(this);
