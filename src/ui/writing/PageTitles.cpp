@@ -50,10 +50,8 @@ void PageTitles::follow(const TextEdit &edit)
 {
     if (!edit.changesText)
         return;
-    for (Awaited &awaited : m_awaited) {
-        if (edit.oldRange().end() <= awaited.range.location)
-            awaited.range.location += edit.delta;
-    }
+    for (Awaited &awaited : m_awaited) // its end goes along with text that is put in right before it
+        awaited.range.location = std::max<qsizetype>(0, edit.moved(awaited.range.end()) - awaited.range.length);
 }
 
 /// What is code by now, or a part of something else, is no link any more.

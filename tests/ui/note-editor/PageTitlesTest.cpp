@@ -44,12 +44,12 @@ private slots:
         const auto link = [&](const QString &page) { return u"[題 ［新］](%1%2)"_s.arg(address, page); };
         MarkdownEditor editor{EditorStyle()};
         EditorTextView view(editor);
-        editor.replaceWholeText(u"%1a %1b %1d %1c"_s.arg(address));
+        editor.replaceWholeText(u"x %1a %1b %1d %1c x"_s.arg(address));
         PageTitles titles(view);
         for (const QString &page : {u"a"_s, u"b"_s, u"c"_s, u"d"_s})
             titles.ask({view.text().indexOf(address + page), address.size() + 1}, {WebLink::Form::Text, {}, address + page, {}});
 
-        view.changeText({0, 0}, u"前 "_s);
+        view.changeTexts({{0, 1}, {view.text().size() - 1, 1}}, u"前後"_s);
         view.changeText({view.text().indexOf(address + u'b') + address.size(), 1}, u"bb"_s); // it is another address now
         for (const qsizetype end : {address.size() + 1, qsizetype(0)}) // and this is code
             view.changeText({view.text().indexOf(address + u'd') + end, 0}, u"`"_s);
@@ -63,10 +63,10 @@ private slots:
         QVERIFY(!view.text().contains(u'['));
 
         view.insertText(u"変換"_s);
-        QTRY_COMPARE(view.text(), u"前 %1 %2bb `%2d` %3変換"_s.arg(link(u"a"_s), address, link(u"c"_s)));
+        QTRY_COMPARE(view.text(), u"前後 %1 %2bb `%2d` %3 前後変換"_s.arg(link(u"a"_s), address, link(u"c"_s)));
         QCOMPARE(view.selectedRange(), (TextRange{view.text().size(), 0}));
         view.undo();
-        QCOMPARE(view.text(), u"前 %1 %2bb `%2d` %2c変換"_s.arg(link(u"a"_s), address));
+        QCOMPARE(view.text(), u"前後 %1 %2bb `%2d` %2c 前後変換"_s.arg(link(u"a"_s), address));
     }
 };
 
