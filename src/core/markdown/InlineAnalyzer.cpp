@@ -507,7 +507,7 @@ QList<InlineSpan> InlineAnalyzer::acrossLines(QStringView text, TextRange paragr
         return found;
     for (const auto &[pattern, kind] : pairs) {
         const QStringView sign = InlineStyles::of(kind)->sign;
-        const qsizetype first = content.indexOf(sign);
+        const qsizetype first = content.contains(sign.front()) ? content.indexOf(sign) : -1; // a single letter is found in no time
         if (first < 0 || !content.sliced(first, content.lastIndexOf(sign) - first).contains(u'\n'))
             continue;
         if (free.isEmpty())

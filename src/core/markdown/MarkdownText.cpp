@@ -232,7 +232,7 @@ QList<OutlineEntry> MarkdownText::visibleOutline(const QList<OutlineItem> &items
 
 std::optional<qsizetype> MarkdownText::currentHeading(const QList<OutlineItem> &items, qsizetype top, qsizetype zoneEnd)
 {
-    const auto next = std::find_if(items.begin(), items.end(), [top](const OutlineItem &item) { return item.id > top; });
+    const auto next = std::ranges::upper_bound(items, top, {}, &OutlineItem::id);
     const auto last = next == items.begin() ? items.end() : next - 1;
     if (last != items.end() && last->range.end() >= top)
         return last->id;

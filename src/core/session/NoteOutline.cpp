@@ -115,6 +115,11 @@ void NoteOutline::setItems(const QList<OutlineItem> &items, const QSet<qsizetype
     // All are set before anybody hears of one.
     m_items = items;
     m_foldedHeadings = folds;
+    if (isOther || foldsDiffer) {
+        m_shown.clear();
+        for (const OutlineEntry &entry : visible())
+            m_shown.append(entry.item);
+    }
     if (isOther)
         emit itemsChanged();
     if (foldsDiffer)
@@ -140,10 +145,7 @@ void NoteOutline::viewportChanged(qsizetype top, qsizetype zoneEnd)
 
 void NoteOutline::updateCurrentHeading()
 {
-    QList<OutlineItem> shown;
-    for (const OutlineEntry &entry : visible())
-        shown.append(entry.item);
-    const auto current = MarkdownText::currentHeading(shown, m_viewportTop, m_viewportZoneEnd);
+    const auto current = MarkdownText::currentHeading(m_shown, m_viewportTop, m_viewportZoneEnd);
     if (std::exchange(m_currentHeading, current) != current)
         emit currentHeadingChanged();
 }

@@ -66,6 +66,7 @@ private:
     const bool m_hasTitleLine;
     NoteEditorHandle *m_editor = nullptr;
     QList<OutlineItem> m_items;
+    QList<OutlineItem> m_shown; ///< those that no folded heading hides
     QSet<qsizetype> m_foldedHeadings;
     std::optional<qsizetype> m_currentHeading;
     TextStats m_stats;

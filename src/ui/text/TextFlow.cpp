@@ -324,6 +324,11 @@ std::optional<QRectF> TextFlow::frameFor(qsizetype offset)
     return line.isLeftOut ? std::nullopt : std::optional(QRectF(0, place.top, m_width, line.height));
 }
 
+TextRange TextFlow::textIn(qreal top, qreal bottom) const
+{
+    return m_lines.range(m_lines.atHeight(top)).united(m_lines.range(m_lines.atHeight(bottom)));
+}
+
 std::optional<TextFlow::PlacedLine> TextFlow::lineAt(qreal y)
 {
     Pass pass(*this);

@@ -70,6 +70,8 @@ public:
     std::optional<PlacedLine> lineFor(qsizetype offset);
     /// Only its place; costs nothing for a line far away.
     std::optional<QRectF> frameFor(qsizetype offset);
+    /// The text of all lines that reach into the band. Lays nothing out.
+    TextRange textIn(qreal top, qreal bottom) const;
     /// The line at that height; none above the first and below the last.
     std::optional<PlacedLine> lineAt(qreal y);
     /// All lines that reach into the band, in order, until `visit` answers false.

@@ -48,7 +48,9 @@ void TextSurface::paintEvent(QPaintEvent *event)
     paintMarked(painter);
 
     m_drewCaret = shouldDrawInsertionPoint();
-    if (m_drewCaret) {
+    const auto caretLine = m_drewCaret ? m_flow.frameFor(caret().offset) : std::nullopt;
+    const bool isOutOfSight = caretLine && !caretLine->translated(textOrigin()).intersects(visiblePart());
+    if (m_drewCaret && !isOutOfSight) { // its line would be laid out anew for each step of a wheel
         const QRectF shape = caretShape(caret());
         m_caretArea = shape.translated(textOrigin()).toAlignedRect(); // where it blinks, after whatever was laid out anew
         if (m_blink.isShown())

@@ -157,10 +157,11 @@ void Embeds::preparePictures()
     const QRectF seen = surface.visiblePart().translated(-surface.textOrigin());
     const qreal scale = surface.devicePixelRatioF();
     QList<Pictures::Wanted> below, above;
-    for (const PlacedBlock &placed : m_host.blocks().all()) {
+    const TextRange near = surface.flow().textIn(seen.top() - seen.height(), seen.bottom() + 2 * seen.height());
+    for (const PlacedBlock &placed : m_host.blocks().within(near)) {
         const auto *row = dynamic_cast<const DrawnPictures *>(placed.block.get());
         const auto frame = row ? surface.flow().frameFor(placed.range.location) : std::nullopt;
-        if (!frame || frame->bottom() < seen.top() - seen.height() || frame->top() > seen.bottom() + 2 * seen.height())
+        if (!frame)
             continue;
         for (qsizetype i = 0; i < row->pictures().size(); ++i) {
             const QSizeF size = row->itemSize(i, surface.flow().width()) * scale;
