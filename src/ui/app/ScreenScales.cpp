@@ -18,6 +18,13 @@
 
 using namespace Qt::StringLiterals;
 
+static QWindowList windowsOn(const QScreen &screen)
+{
+    QWindowList windows = QGuiApplication::topLevelWindows();
+    windows.removeIf([&screen](const QWindow *window) { return !window->handle() || window->screen() != &screen; });
+    return windows;
+}
+
 /// Sets the screen's scale. Windows stay as large as they look.
 static void scale(QScreen &screen, qreal factor)
 {
@@ -26,11 +33,10 @@ static void scale(QScreen &screen, qreal factor)
     if (qFuzzyCompare(growth, 1))
         return;
     emit screen.availableGeometryChanged(screen.availableGeometry()); // Qt tells nobody
-    for (QWindow *const window : QGuiApplication::topLevelWindows()) {
-        if (!window->handle() || window->screen() != &screen)
-            continue;
+    for (QWindow *const window : windowsOn(screen))
         QWindowSystemInterface::handleGeometryChange(window, window->handle()->geometry());
-        QWindowSystemInterface::flushWindowSystemEvents(); // else it has the size that it had, and isn't painted anew
+    QWindowSystemInterface::flushWindowSystemEvents(); // else they have the size that they had, and aren't painted anew
+    for (QWindow *const window : windowsOn(screen)) {
         if (window->isVisible() && window->windowStates() == Qt::WindowNoState)
             window->resize(window->size() * growth);
     }
