@@ -22,8 +22,8 @@ FileResult<QString> FileTrash::moveToTrash(const QString &file)
     const QString home = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Trash"_s;
     if (!QDir().mkpath(home))
         return FileError{EACCES, home};
-    if (const QString vault = Vaults::within(file); !vault.isEmpty())
-        return FileError{EBUSY, vault};
+    if (const QStringList vaults = Vaults::within(file); !vaults.isEmpty())
+        return FileError{EBUSY, vaults.first()};
     if (const QString vault = Vaults::around(file, home); !vault.isEmpty()) {
         // Without a trash there Qt takes the user's.
         const QString trash = vault + u"/.Trash-"_s + QString::number(::getuid());

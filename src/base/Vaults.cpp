@@ -20,18 +20,16 @@ QString Vaults::around(const QString &item, const QString &place)
     return around;
 }
 
-QString Vaults::within(const QString &folder)
+QStringList Vaults::within(const QString &folder)
 {
-    for (const QString &vault : MountedDisks::vaults()) {
-        if (isWithin(vault, folder))
-            return vault;
-    }
-    return {};
+    QStringList vaults = MountedDisks::vaults();
+    vaults.removeIf([&folder](const QString &vault) { return !isWithin(vault, folder); });
+    return vaults;
 }
 
 std::optional<FileError> Vaults::obstacle(const QString &item, const QString &place)
 {
-    if (const QString vault = within(item); !vault.isEmpty())
-        return FileError{EBUSY, vault};
+    if (const QStringList vaults = within(item); !vaults.isEmpty())
+        return FileError{EBUSY, vaults.first()};
     return around(item, place).isEmpty() ? std::nullopt : std::optional(FileError{EXDEV, item});
 }

@@ -5,6 +5,7 @@
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
 #include "base/PathCheck.h"
+#include "base/Vaults.h"
 #include "core/notes/NoteMover.h"
 #include "core/notes/SystemFolders.h"
 
@@ -132,6 +133,10 @@ QStringList AttachmentFolders::all(const QString &root)
         const QString folder = root + u'/' + name;
         if (!folders.contains(folder))
             folders.append(folder);
+    }
+    for (const QString &vault : Vaults::within(root)) {
+        if (vault != root)
+            folders.append(vault + u'/' + standard); // what belongs to notes there stays there
     }
     return folders;
 }

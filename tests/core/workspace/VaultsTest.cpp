@@ -267,6 +267,10 @@ private slots:
         m_workspace->undoManager().undo();
         QTRY_COMPARE(m_user.asked.size(), 4);
         QCOMPARE(AttachmentStore::of(path(u"notes"_s), vault + u"/b.md"_s).folder(), vault + u"/_Attachments"_s);
+        QVERIFY(QDir().mkpath(vault + u"/_Attachments"_s));
+        m_workspace->library().reloadFolders();
+        const QList<FileNode> &folders = m_workspace->library().folders();
+        QTRY_VERIFY(FileNode::contains(folders, vault) && !FileNode::contains(folders, vault + u"/_Attachments"_s));
         QCOMPARE(AttachmentStore::of(vault, vault + u"/b.md"_s).folder(), vault + u"/_Attachments"_s);
 
         // Where it can't have a trash, nothing goes to the user's.
