@@ -2,6 +2,7 @@
 
 #include "base/SingleInstance.h"
 #include "ui/commands/LaunchFeedback.h"
+#include "ui/commands/WaylandDesktop.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -30,7 +31,7 @@ QWidget *bringToFront(QWidget &window)
 {
     const bool isLeft = window.isVisible() && !QGuiApplication::focusWindow();
     if (isLeft && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward))
-        qputenv(SingleInstance::mayComeForward, "vantu"); // gives no leave, but desktops tell the user then that the window asks for it
+        qputenv(SingleInstance::mayComeForward, WaylandDesktop::leaveToComeForward()); // desktops at least tell the user of the window then
     if (window.isMinimized())
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();

@@ -118,19 +118,19 @@ bool WaylandDesktop::isGnome() { return qgetenv("XDG_CURRENT_DESKTOP").split(':'
 
 QByteArray WaylandDesktop::leaveToComeForward()
 {
+    if (!isHere() || !talk().activation)
+        return {};
     auto *const seat = fromQt<wl_seat>("wl_seat");
-    if (!seat || !fromQt<wl_keyboard>("wl_keyboard") || !talk().activation)
-        return {};
-    const Focus focus = ::focus(seat);
-    if (!focus.surface)
-        return {};
+    const Focus focus = seat && fromQt<wl_keyboard>("wl_keyboard") ? ::focus(seat) : Focus();
     static constexpr xdg_activation_token_v1_listener listener{
         [](void *answer, xdg_activation_token_v1 *, const char *token) { *static_cast<QByteArray *>(answer) = token; }};
     QByteArray answer;
     xdg_activation_token_v1 *const token = xdg_activation_v1_get_activation_token(talk().activation);
     xdg_activation_token_v1_add_listener(token, &listener, &answer);
-    xdg_activation_token_v1_set_serial(token, focus.event, seat);
-    xdg_activation_token_v1_set_surface(token, focus.surface);
+    if (focus.surface) {
+        xdg_activation_token_v1_set_serial(token, focus.event, seat);
+        xdg_activation_token_v1_set_surface(token, focus.surface);
+    }
     xdg_activation_token_v1_commit(token);
     talk().hear();
     xdg_activation_token_v1_destroy(token);

@@ -14,7 +14,8 @@ bool isHere();
 /// Whether the desktop is GNOME, which also shows the windows of X11 programs.
 bool isGnome();
 
-/// Leave to come to the front, for a program that opens a window for whoever has just clicked here. Empty where none is given.
+/// Leave to come to the front, for a program that opens a window for whoever has just clicked here. While the keyboard is in another program,
+/// it only makes the desktop tell the user that the window asks for it.
 QByteArray leaveToComeForward();
 
 /// How small a hand may pull a window that is shown. Qt's own limit would also hold where the desktop gives the window less room.
