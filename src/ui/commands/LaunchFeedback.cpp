@@ -6,9 +6,11 @@
 #include <QCoreApplication>
 #include <QGuiApplication>
 #include <QTimer>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
 #include <chrono>
 
 using namespace X11Server;
@@ -99,6 +101,8 @@ void LaunchFeedback::activate(quintptr window, const QByteArray &launch)
         xcb_change_property(server, XCB_PROP_MODE_REPLACE, xcb_window_t(window), atom(server, "_NET_STARTUP_ID"), atom(server, "UTF8_STRING"), 8,
                             uint32_t(launch.size()), launch.constData());
         xcb_flush(server);
+        constexpr auto isInFront = std::chrono::seconds(1);
+        QTimer::singleShot(isInFront, [launch] { WaylandDesktop::endLaunch(launch); });
         return;
     }
     xcb_client_message_event_t event = {};

@@ -137,6 +137,29 @@ QByteArray WaylandDesktop::leaveToComeForward()
     return answer;
 }
 
+void WaylandDesktop::endLaunch(const QByteArray &launch)
+{
+    wl_display *const display = wl_display_connect(nullptr);
+    if (!display)
+        return;
+    static constexpr wl_registry_listener listener{[](void *gnome, wl_registry *registry, uint32_t name, const char *interface, uint32_t) {
+                                                       if (QByteArrayView(interface) == gtk_shell1_interface.name)
+                                                           *static_cast<void **>(gnome) = wl_registry_bind(registry, name, &gtk_shell1_interface, 1);
+                                                   },
+                                                   [](void *, wl_registry *, uint32_t) {}};
+    void *gnome = nullptr;
+    wl_registry *const registry = wl_display_get_registry(display);
+    wl_registry_add_listener(registry, &listener, &gnome);
+    wl_display_roundtrip(display);
+    if (gnome) {
+        gtk_shell1_set_startup_id(static_cast<gtk_shell1 *>(gnome), launch.constData());
+        wl_display_roundtrip(display);
+        gtk_shell1_destroy(static_cast<gtk_shell1 *>(gnome));
+    }
+    wl_registry_destroy(registry);
+    wl_display_disconnect(display);
+}
+
 void WaylandDesktop::setLeastSize(QWindow &window, QSize size)
 {
     if (auto *const shown = fromQt<xdg_toplevel>("xdg_toplevel", &window))

@@ -18,6 +18,10 @@ bool isGnome();
 /// it only makes the desktop tell the user that the window asks for it.
 QByteArray leaveToComeForward();
 
+/// GNOME shows a busy pointer until it hears that a program which its file manager has started is there. Of X11's programs it hears that in
+/// this way only.
+void endLaunch(const QByteArray &launch);
+
 /// How small a hand may pull a window that is shown. Qt's own limit would also hold where the desktop gives the window less room.
 void setLeastSize(QWindow &window, QSize size);
 
