@@ -232,8 +232,8 @@ private slots:
         QVERIFY(surface.readSelection(files));
         surface.setSelectedRange({0, 0});
         surface.insertText(u"more words than stand here so far "_s);
-        constexpr int fileAndFolders = 3;
-        disk.release(fileAndFolders);
+        constexpr int many = 1000; // what the program notes down of pictures goes to the disk, too
+        disk.release(many);
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
         SystemCalls::onDisk = nullptr;
         QVERIFY(surface.text().startsWith(u"more words than stand here so far x\n![](a.png)\n![](neu.png)\n![]("_s));
