@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
@@ -34,7 +33,7 @@ inline bool isOldServer = false;
 inline bool isNetworkDrive = false;
 
 /// Or a stick that refuses some signs in names, and takes "Plan" and "plan" for one.
-inline bool isStick = false;
+inline std::atomic<bool> isStick = false;
 
 /// Whether it refuses such a name; errno says so.
 inline bool refusesName(const char *path)
@@ -44,16 +43,27 @@ inline bool refusesName(const char *path)
     errno = refuses ? EINVAL : errno;
     return refuses;
 }
-/// The same where something new is to be.
+/// What it finds there.
+inline std::filesystem::path found(const std::filesystem::path &path)
+{
+    struct stat status;
+    if (!isStick || !path.has_relative_path() || ::fstatat(AT_FDCWD, path.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0)
+        return path;
+    const std::filesystem::path folder = found(path.parent_path());
+    std::error_code none;
+    for (const auto &entry : std::filesystem::directory_iterator(folder, none)) {
+        if (::strcasecmp(entry.path().filename().c_str(), path.filename().c_str()) == 0)
+            return entry.path();
+    }
+    return folder / path.filename();
+}
+/// Whether it refuses something new there.
 inline bool refuses(const char *path)
 {
+    struct stat status;
     if (!isStick || refusesName(path))
         return isStick;
-    const std::filesystem::path item(path);
-    std::error_code none;
-    const bool isTaken = std::ranges::any_of(std::filesystem::directory_iterator(item.parent_path(), none), [&item](const auto &entry) {
-        return ::strcasecmp(entry.path().filename().c_str(), item.filename().c_str()) == 0;
-    });
+    const bool isTaken = ::fstatat(AT_FDCWD, found(path).c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0;
     errno = isTaken ? EEXIST : errno;
     return isTaken;
 }
@@ -108,7 +118,7 @@ int open(const char *path, int flags, ...)
     const bool fails = SystemCalls::fails();
     if ((fails && !SystemCalls::obeys) || (flags & O_CREAT && SystemCalls::refuses(path)))
         return -1;
-    const int file = int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    const int file = int(::syscall(SYS_openat, AT_FDCWD, SystemCalls::found(path).c_str(), flags, mode));
     if (!fails)
         return file;
     ::close(file);
@@ -123,10 +133,10 @@ int symlink(const char *target, const char *path) noexcept
 }
 int renameat2(int fromFolder, const char *from, int toFolder, const char *to, unsigned flags) noexcept
 {
-    if (SystemCalls::refuses(to))
+    if (flags & RENAME_NOREPLACE ? SystemCalls::refuses(to) : SystemCalls::refusesName(to))
         return -1;
     return SystemCalls::answer(SystemCalls::Renames, [&]() -> long {
-        if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive)
+        if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive && !(SystemCalls::isStick && flags & RENAME_EXCHANGE))
             return ::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
         errno = EINVAL;
         return -1;
@@ -157,19 +167,19 @@ int stat(const char *path, struct stat *status) noexcept
 {
     if (SystemCalls::fails())
         return -1;
-    return ::fstatat(AT_FDCWD, path, status, 0);
+    return ::fstatat(AT_FDCWD, SystemCalls::found(path).c_str(), status, 0);
 }
 int lstat(const char *path, struct stat *status) noexcept
 {
     if (SystemCalls::fails(SystemCalls::Names))
         return -1;
-    return ::fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
+    return ::fstatat(AT_FDCWD, SystemCalls::found(path).c_str(), status, AT_SYMLINK_NOFOLLOW);
 }
 int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
 {
     if (SystemCalls::fails())
         return -1;
-    return int(::syscall(SYS_statx, folder, path, flags, mask, status));
+    return int(::syscall(SYS_statx, folder, SystemCalls::isStick && *path ? SystemCalls::found(path).c_str() : path, flags, mask, status));
 }
 int unlink(const char *path) noexcept
 {

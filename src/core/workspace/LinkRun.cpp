@@ -183,7 +183,9 @@ QStringList LinkRun::concerned(const LibraryContents &library, const QSet<QStrin
 {
     QStringList files;
     for (const NoteSummary &note : library.notes) {
-        const QString &file = note->path;
+        // Many drives find one by its old name still when only capitals have changed, but its links lead from the new one.
+        const QString now = links.now(note->path);
+        const QString &file = now != note->path && FileNames::key(now) == FileNames::key(note->path) ? now : note->path;
         if (seenTo.contains(file) || !(links.concern(note) || (links.concernOthers() && changed.contains(file))))
             continue;
         if (file == moves.first().to) // the list shows what a renamed note says

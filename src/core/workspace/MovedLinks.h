@@ -29,6 +29,7 @@ public:
     const QString &root() const { return m_root; }
     /// Where the file lay before the moves.
     QString then(const QString &file) const { return m_journey.then(file); }
+    QString now(const QString &file) const { return m_journey.now(file); }
     /// Whether links in notes that stayed may have to follow.
     bool concernOthers() const { return m_concernOthers; }
     /// Whether links of this note may have to follow.

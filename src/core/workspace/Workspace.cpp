@@ -9,6 +9,7 @@
 #include "base/PathCheck.h"
 #include "base/Presence.h"
 #include "base/AppSettings.h"
+#include "base/Spelling.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/CloudConflicts.h"
 #include "core/interchange/WelcomeNotes.h"
@@ -547,8 +548,12 @@ void Workspace::checkPlace()
     if (folder.isEmpty())
         return;
     using Gone = std::optional<FileMover::Moved>;
-    const auto look = [folder, reference = m_listedFolder, root = m_root] {
-        return FoundMoves::isGone(folder) ? Gone(findGone(folder, reference, root)) : Gone();
+    const auto look = [folder, reference = m_listedFolder, root = m_root, isInTree = FileNode::contains(m_library.folders(), folder)] {
+        if (FoundMoves::isGone(folder))
+            return Gone(findGone(folder, reference, root));
+        // Many drives find one still whose name has got other capitals.
+        const QString listed = isInTree ? folder : Spelling::listed(folder, root);
+        return listed == folder ? Gone() : Gone({folder, listed});
     };
     m_files.async(look, m_events.get(), [this, folder](const Gone &gone) {
         if (!m_fileOperations.nameToCome(folder).isEmpty())

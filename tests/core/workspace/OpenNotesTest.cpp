@@ -748,6 +748,41 @@ private slots:
         QCOMPARE(notes().withUnsavedProblem(), QList{b});
     }
 
+    void newCapitalsOfAFolderChangeNoLinkWithinIt()
+    {
+        write(u"Plan/e.md"_s, u"# e\n[f](f.md)\n"_s);
+        write(u"Plan/f.md"_s, u"# f\n[c](../c.md)\n"_s);
+        write(u"c.md"_s, u"# c\n[f](Plan/f.md)\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"Plan/e.md"_s)));
+        SystemCalls::isStick = true;
+        const auto end = qScopeGuard([] { SystemCalls::isStick = false; });
+        m_workspace->files().rename(path(u"Plan"_s), u"PLAN"_s);
+        m_workspace->files().finish();
+        notes().links().finish();
+        QCOMPARE(read(u"PLAN/e.md"_s), u"# e\n[f](f.md)\n"_s);
+        QCOMPARE(read(u"PLAN/f.md"_s), u"# f\n[c](../c.md)\n"_s);
+        QCOMPARE(read(u"c.md"_s), u"# c\n[f](PLAN/f.md)\n"_s);
+    }
+
+    /// Sticks and Windows disks find them by the old ones still.
+    void newCapitalsMakeNoSecondNote()
+    {
+        write(u"Plan/e.md"_s, u"# e\n"_s);
+        m_workspace->list().setPlace(SidebarItem::folder(path(u"Plan"_s)));
+        QTRY_COMPARE(m_workspace->list().displayed().noteCount(), 1);
+        open(u"Plan/e.md"_s);
+        QVERIFY(QDir().rename(path(u"Plan"_s), path(u"PLAN"_s)));
+        SystemCalls::isStick = true;
+        const auto end = qScopeGuard([] { SystemCalls::isStick = false; });
+        QTRY_COMPARE(active(), u"PLAN/e.md"_s);
+        QTRY_COMPARE(m_workspace->list().place(), SidebarItem::folder(path(u"PLAN"_s)));
+        QTRY_COMPARE(m_workspace->list().displayed().rows.keys(), QStringList(path(u"PLAN/e.md"_s)));
+        m_editor->typeAtEnd(u"まだ"_s);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"PLAN/e.md"_s), u"# e\nまだ"_s);
+        QCOMPARE(m_workspace->library().notes().size(), 6);
+    }
+
     /// A sync program makes a new file then and deletes the old one, and links have followed in it.
     void followsANoteThatAnotherComputerMoved_data()
     {
