@@ -44,6 +44,17 @@ struct Page {
     QPointer<QWidget> window = QApplication::activeWindow(); ///< later, it may not be active yet after a question
 };
 
+/// The file, with another name where its drive refuses this one. Only odd names are tried.
+QString nameThere(const QString &file)
+{
+    if (portableName(FileNames::fileName(file)) == FileNames::fileName(file) || QFileInfo::exists(file))
+        return file;
+    const auto tried = FileWriter::create(file, {}, NameTaken::Fail);
+    if (tried)
+        QFile::remove(tried->file);
+    return tried ? file : portableInstead(file, tried.error().code).value_or(file);
+}
+
 /// The panel has only asked about the name as it was typed.
 bool mayReplace(const QString &file, QWidget *window)
 {
@@ -71,10 +82,11 @@ QString chooseFile(const Page &page, const QString &mimeType)
     QFileInfo file(page.folder, page.title + u'.' + type.preferredSuffix());
     while (true) {
         const QString chosen = askForFile(page.window, file.path(), file.fileName(), type);
-        if (chosen.isEmpty() || type.suffixes().contains(QFileInfo(chosen).suffix().toLower()))
+        if (chosen.isEmpty())
             return chosen;
-        file.setFile(chosen + u'.' + type.preferredSuffix());
-        if (mayReplace(file.filePath(), page.window))
+        const bool hasEnding = type.suffixes().contains(QFileInfo(chosen).suffix().toLower());
+        file.setFile(nameThere(hasEnding ? chosen : chosen + u'.' + type.preferredSuffix()));
+        if (file.filePath() == chosen || mayReplace(file.filePath(), page.window))
             return file.filePath();
     }
 }
