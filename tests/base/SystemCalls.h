@@ -83,13 +83,18 @@ inline void announce()
     isOutside = true;
 }
 
-inline bool fails(Failing call = Everything)
+inline bool isRefused(Failing call = Everything)
 {
-    announce();
     if (failing < call)
         return false;
     errno = EIO;
     return true;
+}
+
+inline bool fails(Failing call = Everything)
+{
+    announce();
+    return isRefused(call);
 }
 
 /// What a call answers that does `work`.
@@ -115,6 +120,8 @@ int open(const char *path, int flags, ...)
     va_start(rest, flags);
     const mode_t mode = flags & O_CREAT ? va_arg(rest, mode_t) : 0;
     va_end(rest);
+    if (std::string_view(path).starts_with("/proc/")) // no drive has these, and others wait until the list of mounted ones is read
+        return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
     const bool fails = SystemCalls::fails();
     if ((fails && !SystemCalls::obeys) || (flags & O_CREAT && SystemCalls::refuses(path)))
         return -1;
@@ -177,7 +184,7 @@ int lstat(const char *path, struct stat *status) noexcept
 }
 int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
 {
-    if (SystemCalls::fails())
+    if (*path ? SystemCalls::fails() : SystemCalls::isRefused()) // what is open already was told of then
         return -1;
     return int(::syscall(SYS_statx, folder, SystemCalls::isStick && *path ? SystemCalls::found(path).c_str() : path, flags, mask, status));
 }

@@ -232,8 +232,7 @@ private slots:
         QVERIFY(surface.readSelection(files));
         surface.setSelectedRange({0, 0});
         surface.insertText(u"more words than stand here so far "_s);
-        constexpr int many = 1000; // what the program notes down of pictures goes to the disk, too
-        disk.release(many);
+        disk.release(1000); // sizes of pictures may be noted down meanwhile
         QTRY_COMPARE(note.host().blocks().all().size(), 3);
         SystemCalls::onDisk = nullptr;
         QVERIFY(surface.text().startsWith(u"more words than stand here so far x\n![](a.png)\n![](neu.png)\n![]("_s));
@@ -375,7 +374,7 @@ private slots:
         note.editor->finishFiles();
         const QString text = note.editor->textSurface()->text();
         constexpr int fileAndFolders = 3;
-        disk.release(fileAndFolders);
+        disk.release(1000); // sizes of pictures may be noted down meanwhile
         QVERIFY(brought.tryAcquire(fileAndFolders, 5000));
         SystemCalls::onDisk = nullptr;
         QVERIFY2(text.contains("film.zip"_L1), qPrintable(text));
