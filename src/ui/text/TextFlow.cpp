@@ -33,6 +33,7 @@ qsizetype endOfLine(QStringView text, qsizetype from)
 std::vector<LineIndex::Line> split(QStringView text, bool holdsLastLine, qreal width)
 {
     std::vector<LineIndex::Line> lines;
+    lines.reserve(size_t(text.count(u'\n') + 1));
     const auto add = [&](qsizetype length) { lines.push_back({length, estimatedHeight(length, width), true, false, {}}); };
     qsizetype start = 0;
     for (qsizetype end; (end = endOfLine(text, start)) >= 0; start = end)

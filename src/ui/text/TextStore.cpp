@@ -115,8 +115,7 @@ void TextStore::replace(const QList<Replacement> &places)
         texts.append({place.range, place.text, hasOwn ? QList<Run>{{0, *place.attributes}} : runsFor(place.range, place.text.size())});
     }
     beginUndoGroup();
-    for (const Change &change : apply(texts))
-        record(change);
+    m_group.changes += apply(texts);
     endUndoGroup();
 }
 
