@@ -3,11 +3,13 @@
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
 #include "core/notes/NoteIDs.h"
+#include "core/notes/NoteWords.h"
 
 #include <QHash>
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 
 namespace {
 
@@ -25,17 +27,41 @@ QString takeOrigin(QStringList &candidates, const QString &file)
     return candidates.size() == 1 ? candidates.takeFirst() : QString();
 }
 
-/// The one that has just followed a move: its links say something else since, and its date is a little later. A drive may count by
-/// two seconds.
-QString followed(const QHash<QString, QList<NoteSummary>> &named, const FoundMoves::Come &come, const MovedPaths &told)
+struct Group {
+    QList<NoteSummary> gone, come;
+};
+/// So many come and go with whole folders, and aren't looked at one by one.
+constexpr qsizetype crowd = 200;
+
+/// With fewer words, one note is like many others; and a long one has those of many.
+constexpr qsizetype few = 10;
+bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return come.size() <= 2 * gone.size() && gone.areIn(come); }
+
+/// Those that can only be each other.
+QList<FileMover::Moved> pairs(const Group &group, const std::function<bool(const NoteWords &gone, const NoteWords &come)> &isIt)
 {
-    constexpr qint64 latest = 4'000'000'000;
-    QList<NoteSummary> candidates = named.value(FileNames::key(FileNames::fileName(come.path)));
-    candidates.removeIf([&](const NoteSummary &note) {
-        const qint64 later = come.stamp.modified.nanoseconds - note->stamp.modified.nanoseconds;
-        return later < 0 || later > latest || (note->linkKeys.isEmpty() && note->attachmentNames.isEmpty()) || told.contains(note->path);
-    });
-    return candidates.size() == 1 ? candidates.first()->path : QString();
+    if (group.gone.isEmpty() || group.come.isEmpty() || group.gone.size() > crowd || group.come.size() > crowd)
+        return {};
+    QList<NoteWords> come;
+    for (const NoteSummary &note : group.come)
+        come.append(NoteWords::of(note));
+    QHash<qsizetype, QStringList> origins;
+    for (const NoteSummary &note : group.gone) {
+        const NoteWords gone = NoteWords::of(note);
+        QList<qsizetype> places;
+        for (qsizetype place = 0; place < come.size() && !gone.isEmpty(); ++place) {
+            if (isIt(gone, come[place]))
+                places.append(place);
+        }
+        for (const qsizetype place : std::as_const(places))
+            origins[place].append(places.size() == 1 ? note->path : QString());
+    }
+    QList<FileMover::Moved> moves;
+    for (const auto &[place, from] : origins.asKeyValueRange()) {
+        if (from.size() == 1 && !from.first().isEmpty())
+            moves.append({from.first(), group.come[place]->path});
+    }
+    return moves;
 }
 
 } // namespace
@@ -43,20 +69,15 @@ QString followed(const QHash<QString, QList<NoteSummary>> &named, const FoundMov
 QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const QList<Come> &come)
 {
     QHash<Contents, QStringList> places;
-    QHash<QString, QList<NoteSummary>> named;
     for (const NoteSummary &note : gone) {
-        if (note->id != NoteIDs::id(note->path))
-            continue; // it has taken that along
-        places[contents(note->stamp)].append(note->path);
-        named[FileNames::key(FileNames::fileName(note->path))].append(note);
+        if (note->id == NoteIDs::id(note->path)) // else it has taken that along
+            places[contents(note->stamp)].append(note->path);
     }
     QList<FileMover::Moved> moves;
     MovedPaths told;
     for (const Come &note : come) {
         const auto candidates = places.find(contents(note.stamp));
-        QString from = candidates == places.end() ? QString() : takeOrigin(*candidates, note.path);
-        if (from.isEmpty())
-            from = followed(named, note, told);
+        const QString from = candidates == places.end() ? QString() : takeOrigin(*candidates, note.path);
         if (from.isEmpty() || told.now(from) == note.path)
             continue;
         moves.append(widest({from, note.path}));
@@ -65,25 +86,31 @@ QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const 
     return moves;
 }
 
-QList<FileMover::Moved> FoundMoves::retitled(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told)
+QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told)
 {
     QList<FileMover::Moved> moves;
-    QSet<QString> taken;
-    for (const NoteSummary &old : gone) {
-        if (told.contains(old->path) || old->snippet.isEmpty() || old->id != NoteIDs::id(old->path))
-            continue;
-        const auto isIt = [&](const NoteSummary &note) {
-            const bool isNamed = FileNames::fileName(note->path) == FileNames::fileName(old->path);
-            const bool isSame = note->snippet.bytes() == old->snippet.bytes() && (isNamed || note->folder == old->folder);
-            const auto wentOn = [&] { return QString(note->snippet).startsWith(QString(old->snippet)); }; // a short note, with a few words more
-            return (isSame || (isNamed && wentOn())) && !told.leadTo(note->path) && !taken.contains(note->path);
-        };
-        const auto found = std::ranges::find_if(come, isIt);
-        if (found == come.end() || std::ranges::count_if(come, isIt) != 1)
-            continue;
-        moves.append({old->path, (*found)->path});
-        taken.insert((*found)->path);
-    }
+    MovedPaths found;
+    const auto find = [&](const auto &key, const auto &isIt) {
+        QHash<QString, Group> groups;
+        for (const NoteSummary &note : gone) {
+            if (!told.contains(note->path) && !found.contains(note->path) && note->id == NoteIDs::id(note->path))
+                groups[key(note)].gone.append(note);
+        }
+        for (const NoteSummary &note : come) {
+            if (!told.leadTo(note->path) && !found.leadTo(note->path))
+                groups[key(note)].come.append(note);
+        }
+        for (const Group &group : std::as_const(groups)) {
+            for (const FileMover::Moved &move : pairs(group, isIt)) {
+                moves.append(move);
+                found.add(move);
+            }
+        }
+    };
+    find([](const NoteSummary &note) { return FileNames::key(FileNames::fileName(note->path)); },
+         [](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || isWrittenOn(gone, come); });
+    find([](const NoteSummary &note) { return note->folder; }, std::equal_to<NoteWords>());
+    find([](const NoteSummary &) { return QString(); }, [](const NoteWords &gone, const NoteWords &come) { return gone.size() > few && isWrittenOn(gone, come); });
     return moves;
 }
 

@@ -13,12 +13,12 @@ struct Come {
     FileDates::Stamp stamp;
 };
 
-/// Whole folders where they moved as such. What this program has moved is known, and left out.
+/// Whole folders where they moved as such: the files are as they were. What this program has moved is known, and left out.
 QList<FileMover::Moved> among(const QList<NoteSummary> &gone, const QList<Come> &come);
 
-/// The notes that begin alike, but for their titles: on another computer, somebody has given them new ones, or has written on before
-/// they moved. `told`: those that are known to have moved.
-QList<FileMover::Moved> retitled(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told);
+/// The same by what notes say, for those that were changed, too: their links have followed, somebody has given them new titles, or has
+/// written on. `told`: those that are known to have moved.
+QList<FileMover::Moved> changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told);
 
 /// Whether nothing is there any more. A drive that fails or is away doesn't say so.
 bool isGone(const QString &path);

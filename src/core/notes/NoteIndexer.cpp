@@ -320,7 +320,8 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         return result;
     }
     const auto [gone, come] = changes(notes, listing);
-    result.moved = foundMoves(gone, come); // before they are read, as if they were new
+    if (!gone.isEmpty() || !come.isEmpty())
+        result.moved = foundMoves(gone, come); // before they are read, as if they were new
     QHash<QString, NoteSummary> found;
     found.reserve(qsizetype(listing.notes.size()));
     std::vector<const NoteOnDisk *> unread;
@@ -404,9 +405,12 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
 {
     constexpr std::chrono::minutes patience{5};
     latelyGone.removeIf([this](const auto &note) { return note.first.hasExpired() || notes.contains(note.second->path); });
-    latelyCome.removeIf([this](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path); });
-    for (const NoteSummary &note : gone)
+    QSet<QString> left; // they may have come just before
+    for (const NoteSummary &note : gone) {
         latelyGone.append({QDeadlineTimer(patience), note});
+        left.insert(note->path);
+    }
+    latelyCome.removeIf([&](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path) || left.contains(note.second.path); });
     for (const FoundMoves::Come &note : come)
         latelyCome.append({QDeadlineTimer(patience), note});
     if (latelyGone.isEmpty() || latelyCome.isEmpty())
@@ -417,13 +421,13 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
         allGone.append(note.second);
     for (const auto &note : std::as_const(latelyCome))
         allCome.append(note.second);
-    QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
-    QList<NoteSummary> known;
+    QList<NoteSummary> read;
     for (const FoundMoves::Come &note : std::as_const(allCome)) {
-        if (const auto read = notes.constFind(note.path); read != notes.cend())
-            known.append(*read);
+        if (const auto known = notes.constFind(note.path); known != notes.cend())
+            read.append(*known);
     }
-    moves += FoundMoves::retitled(allGone, known, MovedPaths(moves));
+    QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
+    moves += FoundMoves::changed(allGone, read, MovedPaths(moves));
     if (moves.isEmpty())
         return {};
     NoteIDs::carry(moves);
@@ -464,8 +468,10 @@ void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
         return true;
     });
     for (const NoteSummary &note : std::as_const(moved)) {
-        if (const QString place = paths.now(note->path); !place.isEmpty())
-            put(MovedNotes::at(place, notes.value(place, note), root)); // it may have been read there already
+        const QString place = paths.now(note->path);
+        const auto read = notes.constFind(place); // there, as a new one
+        if (!place.isEmpty())
+            put(MovedNotes::at(place, read == notes.cend() ? note : recognised(*read, note->created), root));
     }
     if (moved.isEmpty())
         return;
@@ -492,7 +498,8 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
         else if (known != notes.cend() && (stamp ? isRespelt(path) : isGone(path, root)))
             gone.append(*known);
     }
-    result.moved = foundMoves(gone, come);
+    if (!gone.isEmpty() || !come.isEmpty())
+        result.moved = foundMoves(gone, come);
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
         const auto stamp = stamps.value(path);

@@ -70,6 +70,12 @@ SearchableText::Content SearchableText::read(const QString &title, const QString
 
 QString SearchableText::Content::written() const { return Unfolding::written(SearchBytes::text(search()), differences()); }
 
+QString SearchableText::Content::note() const
+{
+    const QString written = this->written();
+    return written.sliced(written.indexOf(u'\n') + 1);
+}
+
 const SearchableText::Content &SearchableText::content() const
 {
     return m_later ? m_later->at(m_index) : m_content;

@@ -29,6 +29,8 @@ public:
         QByteArrayView differences() const { return {m_memory.get() + m_search + m_plain, m_differences}; }
         /// The title, a line feed, and the note as it was written: put together anew each time.
         QString written() const;
+        /// The same without the title.
+        QString note() const;
 
     private:
         std::shared_ptr<const char> m_memory;

@@ -126,7 +126,7 @@ private slots:
         write(u"仕事/新/メモ1.md"_s, "# 別のコンピュータで動かした [[メモ1]]\n");
         QVERIFY(FileDates::setModified(path(u"仕事/新/メモ1.md"_s), {later.nanoseconds + 2'000'000'000}));
         QVERIFY(QFile::remove(note));
-        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"仕事/新/メモ1.md"_s)), FileTime{later.nanoseconds + 2'000'000'000}); // it had no links
+        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"仕事/新/メモ1.md"_s)), FileTime{later.nanoseconds + 2'000'000'000}); // it said nothing by which it could be known
 
         // Sync programs make the new file first, and delete the old one later; the title may have changed as well.
         const QString retitled = path(u"仕事/付け直した題.md"_s), before = path(u"仕事/メモ2.md"_s);
@@ -149,6 +149,30 @@ private slots:
         QVERIFY(QFile::remove(retitled));
         indexer.updateAndWait({retitled, writtenOn}, root());
         QCOMPARE(created(indexer.loadAndWait(root()), writtenOn), old);
+
+        // With another title, in another folder, and more words.
+        const char *const many = "海へ行く支度をして朝早く出る";
+        write(u"仕事/旅.md"_s, QByteArray("# 旅\n") + many);
+        QVERIFY(FileDates::setModified(path(u"仕事/旅.md"_s), old));
+        indexer.scanFromStoreAndWait(root());
+        write(u"夏.md"_s, QByteArray("# 夏\nまず、") + many + "\n");
+        QVERIFY(QFile::remove(path(u"仕事/旅.md"_s)));
+        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"夏.md"_s)), old);
+
+        // Another note of that name, made at the same moment, and one that only begins alike.
+        write(u"甲/index.md"_s, "# index\n[[メモ3]] 甲の目次\n");
+        write(u"甲/短い.md"_s, "# 短い\n予定\n");
+        for (const QString &note : {path(u"甲/index.md"_s), path(u"甲/短い.md"_s)})
+            QVERIFY(FileDates::setModified(note, old));
+        indexer.scanFromStoreAndWait(root());
+        write(u"乙/index.md"_s, "# index\n[[メモ3]] 乙の目次\n");
+        write(u"甲/長い.md"_s, "# 長い\n予定は未定\n");
+        for (const QString &note : {u"甲/index.md"_s, u"甲/短い.md"_s})
+            QVERIFY(QFile::remove(path(note)));
+        for (const QString &note : {path(u"乙/index.md"_s), path(u"甲/長い.md"_s)}) {
+            QVERIFY(FileDates::setModified(note, {old.nanoseconds + 2'000'000'000}));
+            QVERIFY(created(indexer.scanFromStoreAndWait(root()), note) > old);
+        }
 
         const FileTime archives{315'532'800'000'000'000}; // what they write when they know no date
         write(u"zip.md"_s, "# zip\n");

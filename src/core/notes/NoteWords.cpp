@@ -1,0 +1,52 @@
+#include "core/notes/NoteWords.h"
+
+#include "core/markdown/FileNamer.h"
+#include "core/markdown/Mentions.h"
+#include "core/notes/SearchText.h"
+
+#include <algorithm>
+
+namespace {
+
+void blank(QString &text, const TextRange &range) { std::fill_n(text.begin() + range.location, range.length, u' '); }
+
+bool isInWord(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate(); }
+
+} // namespace
+
+NoteWords::NoteWords(const QString &note)
+{
+    QString text = note;
+    for (const Mention &mention : Mentions::all(note))
+        blank(text, mention.address);
+    if (const auto title = FileNamer::shownTitle(note))
+        blank(text, title->range);
+    qsizetype start = 0;
+    for (qsizetype end = 0; end <= text.size(); ++end) {
+        const bool isAlone = end < text.size() && SearchText::isJapanese(text[end].unicode()); // nobody writes blanks between such words
+        if (end < text.size() && !isAlone && isInWord(text[end]))
+            continue;
+        if (end > start)
+            m_words.append(text.sliced(start, end - start));
+        if (isAlone)
+            m_words.append(text.sliced(end, 1));
+        start = end + 1;
+    }
+}
+
+NoteWords NoteWords::of(const NoteSummary &note)
+{
+    const NoteWords words(note->texts.content().note());
+    return words.isEmpty() ? NoteWords(note->attachmentNames.join(u' ')) : words;
+}
+
+bool NoteWords::areIn(const NoteWords &other) const
+{
+    if (m_words.size() > other.m_words.size())
+        return false;
+    auto next = other.m_words.cbegin();
+    return std::ranges::all_of(m_words, [&](const QString &word) {
+        next = std::find(next, other.m_words.cend(), word);
+        return next != other.m_words.cend() && (++next, true);
+    });
+}
