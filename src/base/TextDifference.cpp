@@ -113,3 +113,23 @@ QList<TextDifference> TextDifference::between(const QString &old, const QString 
     }
     return differences;
 }
+
+std::optional<QString> TextDifference::merged(const QString &old, const QString &one, const QString &other)
+{
+    QList<TextDifference> changes = between(old, one);
+    for (const TextDifference &change : between(old, other)) {
+        if (!changes.contains(change))
+            changes.append(change);
+    }
+    std::ranges::stable_sort(changes, {}, [](const TextDifference &change) { return std::pair(change.range.location, change.range.end()); });
+    QString merged;
+    qsizetype end = 0;
+    for (const auto &[range, text] : std::as_const(changes)) {
+        if (range.location < end)
+            return {};
+        merged += QStringView(old).sliced(end, range.location - end);
+        merged += text;
+        end = range.end();
+    }
+    return merged.append(QStringView(old).sliced(end));
+}

@@ -5,6 +5,8 @@
 #include <QList>
 #include <QString>
 
+#include <optional>
+
 /// One place in which a newer text differs from an older one.
 struct TextDifference {
     TextRange range; ///< in the old text
@@ -12,6 +14,10 @@ struct TextDifference {
 
     /// From the top down. Lines are kept as far as possible, and of a changed line what begins and ends it alike.
     static QList<TextDifference> between(const QString &old, const QString &now);
+
+    /// What two people made of a text, together: what both put into one place stands there one behind the other. Nothing when both
+    /// changed the same.
+    static std::optional<QString> merged(const QString &old, const QString &one, const QString &other);
 
     friend bool operator==(const TextDifference &, const TextDifference &) = default;
 };

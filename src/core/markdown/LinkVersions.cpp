@@ -1,5 +1,6 @@
 #include "core/markdown/LinkVersions.h"
 
+#include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
@@ -65,8 +66,27 @@ bool LinkVersions::differInFolders(const QString &one, const QString &other)
     return links && std::ranges::all_of(*links, [](const auto &link) { return link.first == link.second || withoutFolder(link.first) == withoutFolder(link.second); });
 }
 
+QString LinkVersions::titledAs(const QString &other, const QString &text)
+{
+    const auto title = FileNamer::shownTitle(other), former = FileNamer::shownTitle(text);
+    if (!title || !former)
+        return text;
+    return QString(text).replace(former->range.location, former->range.length, other.sliced(title->range.location, title->range.length));
+}
+
+QString LinkVersions::linkedAs(const QString &other, const QString &text)
+{
+    const QList<TextRange> ranges = addresses(text), others = addresses(other);
+    QList<TextReplacement> edits;
+    for (qsizetype i = 0; ranges.size() == others.size() && i < ranges.size(); ++i)
+        edits.append({ranges[i], other.sliced(others[i].location, others[i].length)});
+    return LinkEdits::apply(edits, text).value_or(text);
+}
+
 std::optional<QString> LinkVersions::merged(const QString &text, const QString &before, const QString &after)
 {
+    if (const QString titled = titledAs(after, before); titled != before)
+        return titledAs(before, text) == text ? merged(titledAs(after, text), titled, after) : std::nullopt;
     const auto links = ::links(before, after);
     if (!links)
         return {};

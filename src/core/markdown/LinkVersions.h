@@ -10,8 +10,13 @@ namespace LinkVersions {
 /// Whether only the ways to the files and notes differ that are linked, and not their names.
 bool differInFolders(const QString &one, const QString &other);
 
-/// `text` was written from `before`, of which somebody else has made `after`: what both together say. Nothing when more than links
-/// differs there, or when the same ones were changed here.
+/// The text with the title line of the other, if both have one.
+QString titledAs(const QString &other, const QString &text);
+/// The text with its links leading where those of the other lead, if both have as many.
+QString linkedAs(const QString &other, const QString &text);
+
+/// `text` was written from `before`, of which somebody else has made `after`: what both together say. Nothing when more than links and
+/// title differs there, or when the same ones were changed here.
 std::optional<QString> merged(const QString &text, const QString &before, const QString &after);
 
 } // namespace LinkVersions

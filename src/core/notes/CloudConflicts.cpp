@@ -5,8 +5,13 @@
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FolderListing.h"
+#include "base/Pattern.h"
 #include "base/TemporaryItem.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/DataFile.h"
+#include "core/notes/NoteFile.h"
+#include "core/notes/NotePaths.h"
+#include "core/notes/NoteWords.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -125,4 +130,21 @@ void CloudConflicts::settle(const QString &root)
     }
     for (const auto &[name, others] : versions.asKeyValueRange())
         ::settle(name, others, root);
+}
+
+std::optional<QString> CloudConflicts::noteOf(const QString &version)
+{
+    static const Pattern mark(uR"((?:\.sync-conflict-\d{8}-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy[^()]*\))(?=\.[^.]+$))");
+    const auto found = NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
+    return found ? std::optional(QString(version).remove(found->range().location, found->range().length)) : std::nullopt;
+}
+
+void CloudConflicts::settleNote(const QString &version, const QString &note)
+{
+    const auto bytes = FileContents::read(version);
+    const auto other = bytes ? NoteEncoding::decode(*bytes) : std::nullopt;
+    const auto current = other ? NoteFile::read(note) : std::nullopt;
+    const auto title = [&note](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
+    if (current && title(*other) == title(current->text) && NoteWords(*other).areIn(NoteWords(current->text)))
+        TemporaryItem::removeOnly(version, *bytes);
 }

@@ -9,6 +9,7 @@
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/NoteWords.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/TitleInText.h"
 
@@ -61,7 +62,14 @@ std::optional<QString> LostNote::find(const QString &root) const
     moved.removeIf([this](const QString &note) { return !isMovedTo(note); });
     if (moved.size() == 1)
         return moved.first();
-    return moved.isEmpty() && !isEdited ? retitled() : std::nullopt;
+    return moved.isEmpty() && (!isEdited || isTelling()) ? retitled() : std::nullopt;
+}
+
+/// Whether hardly any other note says the same.
+bool LostNote::isTelling() const
+{
+    constexpr qsizetype few = 10;
+    return !texts.isEmpty() && NoteWords(texts.first()).size() > few;
 }
 
 /// Without any words, one note is like another.

@@ -314,6 +314,7 @@ void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (known.isEmpty())
         return;
+    emit follows(known);
     const auto past = std::make_shared<Past>(Past{known, record ? record->title() : NewTitle()});
     if (m_latest)
         m_latest->next = past;

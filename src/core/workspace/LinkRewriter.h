@@ -50,6 +50,8 @@ public:
     bool finish();
 
 signals:
+    /// This program has moved these; the library still has the notes as they were named before.
+    void follows(const QList<FileMover::Moved> &moves);
     /// Another program has been moving things in this folder for some seconds; soon nobody waits for it any more.
     void waitsForOthers();
     /// The links in these notes should have followed, but the files can't be written, or belong to somebody else.

@@ -443,6 +443,7 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                           m_sharedSettings.reload();
                       if (changes.attachments)
                           m_attachments.refresh();
+                      m_lateVersions.look(changes.notes);
                       m_openNotes.followMovedFiles(changes.notes);
                       m_library.reread(changes.notes);
                       m_openNotes.reloadChanged(changes.notes);

@@ -9,6 +9,7 @@
 #include "core/workspace/FileOperations.h"
 #include "core/workspace/Imports.h"
 #include "core/workspace/ItemNaming.h"
+#include "core/workspace/LateVersions.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteList.h"
 #include "core/workspace/OpenNotes.h"
@@ -171,6 +172,7 @@ private:
     Pins m_pins{m_files};
     NoteList m_list{m_library, m_pins, m_files};
     OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};
+    LateVersions m_lateVersions{m_library, m_openNotes};
     FileOperations m_fileOperations{*this, m_questions};
     ItemNaming m_naming{*this, m_questions};
     Imports m_imports{*this, m_questions};

@@ -45,6 +45,7 @@ class OpenNotesTest : public QObject {
     }
 
 private slots:
+    void initTestCase() { LateVersions::arrival = std::chrono::milliseconds(200); }
     void init()
     {
         for (const QString &key : {u"workspace.rootPath"_s, u"workspace.lastNote"_s})
@@ -882,6 +883,11 @@ private slots:
         notes().saveAll();
         QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文まだ"_s);
         QCOMPARE(FileDates::created(path(u"a.md"_s)), old); // all computers learn it again
+        bring(u"資料/a.md"_s, u"# a\n本文まだ"_s, later);
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/a.md"_s)));
+        QVERIFY(QFile::remove(path(u"a.md"_s)));
+        QTRY_COMPARE(active(), u"資料/a.md"_s);
+        QTRY_COMPARE(created(u"資料/a.md"_s), old);
 
         bring(u"c.md"_s, u"# c\n[[c]]\n"_s, old);
         QTRY_COMPARE(created(u"c.md"_s), old);
@@ -895,13 +901,104 @@ private slots:
     void followsANoteThatAnotherComputerRetitled()
     {
         open(u"a.md"_s);
-        m_editor->typeAtEnd(u"海へ"_s);
-        QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文\n海へ"_s);
-        write(u"a.sync-conflict-20270101-120000-ABCDEFG.md"_s, u"# a\n本文\n海へ"_s);
-        write(u"旅行.md"_s, u"# 旅行\n本文\n海へ"_s);
+        m_editor->typeAtEnd(u"海へ行く支度をする"_s);
+        QTRY_COMPARE(read(u"a.md"_s), u"# a\n本文\n海へ行く支度をする"_s);
+        write(u"a.sync-conflict-20270101-120000-ABCDEFG.md"_s, u"# a\n本文\n海へ行く支度をする"_s);
+        write(u"旅行.md"_s, u"# 旅行\n本文\n海へ行く支度をする"_s);
         QVERIFY(QFile::remove(path(u"a.md"_s)));
         QTRY_COMPARE(active(), u"旅行.md"_s);
-        QTRY_COMPARE(m_editor->displayedText(), u"# 旅行\n本文\n海へ"_s);
+        QTRY_COMPARE(m_editor->displayedText(), u"# 旅行\n本文\n海へ行く支度をする"_s);
+
+        m_editor->typeAtEnd(u"と山へ"_s); // somebody writes on before that arrives
+        write(u"旅.md"_s, u"# 旅\n本文\n海へ行く支度をする"_s);
+        QVERIFY(QFile::remove(path(u"旅行.md"_s)));
+        notes().active()->saveNow();
+        QTRY_COMPARE(read(u"旅.md"_s), u"# 旅\n本文\n海へ行く支度をすると山へ"_s);
+        QCOMPARE(active(), u"旅.md"_s);
+        QVERIFY(!notes().active()->hasUnsavedProblem());
+    }
+
+    /// Another computer writes in a note until it hears that this one has moved it: then the file is back.
+    void aNoteIsOneThoughAnotherComputerWroteInItWhileItMoved_data()
+    {
+        QTest::addColumn<QString>("typed"); // here, since it moved
+        QTest::addColumn<QString>("returned");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<bool>("isBack");
+        const QString moved = u"# 新\n本文 [d](d.md)\n"_s;
+        QTest::newRow("written on") << u""_s << u"# n\n本文に続き [d](資料/d.md)\nまだ"_s << u"# 新\n本文に続き [d](d.md)\nまだ"_s << false;
+        QTest::newRow("links only") << u"ここで"_s << u"# n\n本文 [d](資料/D.md)\n"_s << moved + u"ここで"_s << false;
+        QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここでまだ"_s << false;
+        QTest::newRow("an older version") << u"ここで"_s << u"# n\n文 [d](資料/D.md)"_s << moved + u"ここで"_s << false;
+        QTest::newRow("words gone there") << u"ここで"_s << u"# n\n文 [d](資料/d.md)\nまだ"_s << moved + u"ここで"_s << true;
+        QTest::newRow("another title") << u""_s << u"# ほか\n本文 [d](資料/d.md)\n"_s << moved << true;
+        QTest::newRow("a new note") << u""_s << u"# n\n"_s << moved << true;
+    }
+    void aNoteIsOneThoughAnotherComputerWroteInItWhileItMoved()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, returned);
+        QFETCH(QString, now);
+        QFETCH(bool, isBack);
+        const auto bring = [this](const QString &text, FileTime date) {
+            write(u".new"_s, text);
+            QVERIFY(FileDates::setModified(path(u".new"_s), date));
+            QCOMPARE(std::rename(QFile::encodeName(path(u".new"_s)).constData(), QFile::encodeName(path(u"n.md"_s)).constData()), 0);
+        };
+        const FileTime old{1'500'000'000'000'000'000};
+        bring(u"# n\n本文 [d](資料/d.md)\n"_s, old);
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        open(u"n.md"_s);
+        m_workspace->files().rename(path(u"n.md"_s), u"新"_s, u"新"_s);
+        QTRY_COMPARE(read(u"新.md"_s), u"# 新\n本文 [d](資料/d.md)\n"_s);
+        m_workspace->files().move({path(u"新.md"_s)}, path(u"資料"_s));
+        QTRY_COMPARE(read(u"資料/新.md"_s), u"# 新\n本文 [d](d.md)\n"_s);
+        if (!typed.isEmpty())
+            m_editor->typeAtEnd(typed);
+        notes().saveAll();
+        QTRY_VERIFY(read(u"資料/新.md"_s).endsWith(typed) && !notes().active()->isAtWork());
+        const auto before = FileDates::modified(path(u"資料/新.md"_s));
+        bring(returned, QTest::currentDataTag() == "an older version"_L1 ? FileTime{old.nanoseconds + 2'000'000'000} : FileTime::now());
+        if (isBack) {
+            QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+            QTest::qWait(600);
+        }
+        QTRY_COMPARE(read(u"n.md"_s), isBack ? returned : u"(none)"_s);
+        QCOMPARE(FileDates::modified(path(u"資料/新.md"_s)) == before, isBack); // no sync program deletes it, whatever it has heard
+        QTRY_COMPARE(read(u"資料/新.md"_s), now);
+        QTRY_COMPARE(m_editor->displayedText(), now);
+        QCOMPARE(active(), u"資料/新.md"_s);
+        QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
+    }
+
+    void linksFollowAgainInWhatAnotherComputerWroteBeforeItHeardOfAMove()
+    {
+        write(u"b.md"_s, u"# b\n[[a]] [a](a.md)\n"_s);
+        write(u"c.md"_s, u"# c\n[[a]]\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"c.md"_s)) && !(*m_workspace->library().note(path(u"c.md"_s)))->linkKeys.isEmpty());
+        DocumentSession *const c = open(u"c.md"_s);
+        m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [a](新.md)\n"_s);
+        QTRY_COMPARE(read(u"c.md"_s), u"# c\n[[新]]\n"_s);
+        m_workspace->files().move({path(u"新.md"_s)}, path(u"資料"_s));
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [a](資料/新.md)\n"_s);
+        QTRY_VERIFY(!c->isAtWork());
+        write(u"b.md"_s, u"# b\n[[a]] [a](a.md) [a](新.md)\nあちらで"_s);
+        write(u"c.md"_s, u"# c\n[[a]]\nあちらで"_s);
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [a](資料/新.md) [a](資料/新.md)\nあちらで"_s);
+        QTRY_COMPARE(read(u"c.md"_s), u"# c\n[[新]]\nあちらで"_s);
+        m_editor->typeAtEnd(u" [[a]]"_s); // somebody here wants a new note
+        c->saveNow();
+        QTRY_COMPARE(read(u"c.md"_s), u"# c\n[[新]]\nあちらで [[a]]"_s);
+        QTest::qWait(600);
+        QCOMPARE(c->text(), u"# c\n[[新]]\nあちらで [[a]]"_s);
+
+        // Brought back there, a note is made in its old place before it goes from the new one.
+        write(u"a.md"_s, read(u"資料/新.md"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"a.md"_s)));
+        QVERIFY(QFile::remove(path(u"資料/新.md"_s)));
+        QTest::qWait(600);
+        QVERIFY(QFile::exists(path(u"a.md"_s)));
     }
 
     void everythingFollowsAFolder()

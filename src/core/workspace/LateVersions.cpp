@@ -1,0 +1,164 @@
+#include "core/workspace/LateVersions.h"
+
+#include "base/FileDates.h"
+#include "base/RightOfWay.h"
+#include "core/markdown/LinkVersions.h"
+#include "core/notes/CloudConflicts.h"
+#include "core/notes/NoteFile.h"
+#include "core/notes/NotePaths.h"
+#include "core/session/DocumentSession.h"
+#include "core/workspace/NoteLibrary.h"
+#include "core/workspace/NoteRewrite.h"
+#include "core/workspace/OpenNotes.h"
+#include "core/workspace/ReturnedNote.h"
+
+#include <QTimer>
+
+#include <algorithm>
+
+namespace {
+
+/// Makes links lead again, from whatever time they are.
+class Links {
+public:
+    Links(const RecentMoves &moves, const QString &root, const QList<NoteSummary> &notes) : m_moves(moves), m_root(root), m_notes(notes) {}
+
+    /// Nothing when the text stays as it is.
+    std::optional<QString> mended(const QString &text, const QString &note)
+    {
+        std::optional<QString> mended;
+        for (const qsizetype move : m_moves.namedIn(text)) {
+            auto links = m_since.find(move);
+            if (links == m_since.end())
+                links = m_since.insert(move, std::make_shared<MovedLinks>(m_root, m_moves.since(move), m_notes));
+            if (const auto followed = (*links)->brought(mended.value_or(text), note, note, MovedLinks::Follow::DeadLinks))
+                mended = followed;
+        }
+        return mended;
+    }
+
+private:
+    const RecentMoves m_moves;
+    const QString m_root;
+    const QList<NoteSummary> m_notes;
+    QHash<qsizetype, std::shared_ptr<MovedLinks>> m_since;
+};
+
+} // namespace
+
+LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
+    : m_library(library)
+    , m_openNotes(openNotes)
+{
+    connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) { m_moves.add(moves, m_library.contents()); });
+}
+
+void LateVersions::look(QSet<QString> notes)
+{
+    for (const QString &version : std::as_const(notes)) {
+        if (const auto note = CloudConflicts::noteOf(version)) {
+            const auto moved = m_moves.note(*note);
+            m_queue.after(arrival, [version, place = moved ? moved->place : *note] { CloudConflicts::settleNote(version, place); });
+        }
+    }
+    notes += std::exchange(m_putOff, {});
+    if (notes.isEmpty() || m_moves.isEmpty())
+        return;
+    QHash<QString, std::optional<FileTime>> known; // what people write here may well name what isn't there yet
+    for (const DocumentSession *session : m_openNotes.all())
+        known.insert(session->file(), session->known().modified);
+    const auto find = [notes, known, moves = m_moves] {
+        QStringList late;
+        for (const QString &note : notes) {
+            giveWay();
+            const auto modified = FileDates::modified(note);
+            const auto file = modified && modified != known.value(note) ? NoteFile::read(note) : std::nullopt;
+            if (modified && (moves.note(note) || (file && !moves.namedIn(file->text).isEmpty())))
+                late.append(note);
+        }
+        return late;
+    };
+    m_queue.async(find, this, [this](const QStringList &late) {
+        if (late.isEmpty())
+            return;
+        QTimer::singleShot(arrival, this, [this, late] {
+            m_openNotes.links().whenReady([this, late](const LinkRewriter::Turn &turn) { mend(late, turn); });
+        });
+    });
+}
+
+void LateVersions::mend(const QStringList &notes, const LinkRewriter::Turn &turn)
+{
+    QHash<QString, std::optional<FileTime>> closed; ///< with the dates when they were made
+    QStringList open;
+    for (const QString &note : notes) {
+        if (!NotePaths::isWithin(note, m_library.root()))
+            continue; // that folder was left meanwhile
+        const NoteSummary *const known = m_library.note(note);
+        if (const auto moved = m_moves.note(note))
+            unite({note, *moved}, turn);
+        else if (session(note))
+            open.append(note);
+        else
+            closed.insert(note, known ? std::optional((*known)->created) : std::nullopt);
+    }
+    using Texts = QHash<QString, std::pair<QString, QString>>; // as the files say, and mended
+    const auto work = [closed, open, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
+        Links links(moves, root, all);
+        for (const auto &[note, created] : closed.asKeyValueRange()) {
+            const auto written = NoteRewrite::closedNote(note, [&](const QString &text, bool) { return links.mended(text, note); }, created);
+            if (!written)
+                qWarning().noquote() << "Can't mend links:" << note << written.error().text();
+        }
+        Texts texts;
+        for (const QString &note : open) {
+            const auto file = NoteFile::read(note);
+            if (const auto mended = file ? links.mended(file->text, note) : std::nullopt)
+                texts.insert(note, {file->text, *mended});
+        }
+        return texts;
+    };
+    m_queue.async(work, this, [this, turn](const Texts &texts) {
+        for (const auto &[note, text] : texts.asKeyValueRange()) {
+            DocumentSession *const session = this->session(note);
+            if (!session)
+                continue;
+            const auto change = [text = text](const QString &shown) {
+                const auto mended = LinkVersions::merged(shown, text.first, text.second);
+                return mended == shown ? std::nullopt : mended;
+            };
+            session->reloadIfChangedOnDisk();
+            session->afterWork([session, change, turn] { NoteRewrite::openNote(*session, change, {}, [turn] {}); });
+        }
+    });
+}
+
+DocumentSession *LateVersions::session(const QString &note) const
+{
+    const QList<DocumentSession *> open = m_openNotes.all();
+    const auto session = std::ranges::find(open, note, &DocumentSession::file);
+    return session == open.end() ? nullptr : *session;
+}
+
+void LateVersions::unite(const ReturnedNote &note, const LinkRewriter::Turn &turn)
+{
+    const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
+    DocumentSession *const here = session(note.file), *const there = session(note.known.place);
+    if (isWritten(here) || isWritten(there) || (here && there)) {
+        m_putOff.insert(note.file);
+        return;
+    }
+    const auto work = [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); };
+    const auto then = [this, note, turn](const std::optional<QString> &place) {
+        if (place)
+            m_openNotes.moved(*place == note.file ? note.known.place : note.file, *place, {});
+        m_library.reread({note.file, note.known.place});
+    };
+    if (DocumentSession *const open = here ? here : there)
+        open->work(work, [then, open](const std::optional<QString> &place) {
+            then(place);
+            open->reloadIfChangedOnDisk();
+        });
+    else
+        m_queue.async(work, this, then);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/SerialQueue.h"
+#include "core/workspace/LinkRewriter.h"
+#include "core/workspace/RecentMoves.h"
+
+#include <QObject>
+#include <QSet>
+
+#include <chrono>
+
+class DocumentSession;
+class NoteLibrary;
+class OpenNotes;
+struct ReturnedNote;
+
+/// What other computers wrote before they heard that something was moved or renamed here. When it arrives, notes are back in their old
+/// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved.
+class LateVersions : public QObject {
+public:
+    /// Both live longer.
+    LateVersions(NoteLibrary &library, OpenNotes &openNotes);
+
+    /// Of what belongs together: sync programs make new files first, and put other versions aside before they bring a note.
+    static inline std::chrono::milliseconds arrival = std::chrono::seconds(3);
+    /// These notes came or changed.
+    void look(QSet<QString> notes);
+
+private:
+    void mend(const QStringList &notes, const LinkRewriter::Turn &turn);
+    void unite(const ReturnedNote &note, const LinkRewriter::Turn &turn);
+    DocumentSession *session(const QString &note) const;
+
+    NoteLibrary &m_library;
+    OpenNotes &m_openNotes;
+    RecentMoves m_moves;
+    QSet<QString> m_putOff; ///< notes in which somebody writes now
+    SerialQueue m_queue{QStringLiteral("LateVersions")};
+};

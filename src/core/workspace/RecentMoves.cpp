@@ -1,0 +1,94 @@
+#include "core/workspace/RecentMoves.h"
+
+#include "base/FileNames.h"
+#include "core/markdown/LinkPath.h"
+#include "core/markdown/Mentions.h"
+#include "core/notes/NotePaths.h"
+#include "core/workspace/LibraryContents.h"
+
+#include <algorithm>
+
+namespace {
+
+/// In nanoseconds. The other computer may have been away since yesterday.
+constexpr qint64 memory = 86'400'000'000'000;
+/// They may be whole folders.
+constexpr qsizetype mostMoves = 100;
+/// Hardly any computer has heard of a younger note by its first name, and the next new one gets that.
+constexpr qint64 young = 60'000'000'000;
+
+/// A link may leave out the ending of a note.
+QString key(const QString &name) { return FileNames::key(NotePaths::isNote(name) ? NotePaths::baseName(name) : name); }
+
+/// All names in the ways of its links.
+QSet<QString> namesIn(const QString &text)
+{
+    QSet<QString> names;
+    for (const Mention &mention : Mentions::all(text)) {
+        const QStringView address = QStringView(text).sliced(mention.address.location, mention.address.length);
+        for (const QString &name : LinkPath::decoded(LinkPath::path(address)).value_or(QString()).split(u'/'))
+            names.insert(key(name));
+    }
+    return names;
+}
+
+} // namespace
+
+void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContents &notes)
+{
+    Move move{FileTime::now(), moves, {}};
+    const auto keep = [&move](const NoteSummary &note) {
+        if (note->created.nanoseconds < move.moved.nanoseconds - young)
+            move.notes.insert(note->path, note);
+    };
+    for (const FileMover::Moved &item : moves) {
+        if (const auto position = notes.positions.constFind(item.from); position != notes.positions.cend())
+            keep(notes.notes[*position]);
+        else if (!NotePaths::isNote(item.from))
+            std::ranges::for_each(notes.notes, [&](const NoteSummary &note) { NotePaths::isWithin(note->path, item.from) ? keep(note) : void(); });
+    }
+    if (m_moves.size() >= mostMoves)
+        m_moves.removeFirst();
+    m_moves.append(move);
+}
+
+bool RecentMoves::isEmpty()
+{
+    m_moves.removeIf([oldest = FileTime::now().nanoseconds - memory](const Move &move) { return move.moved.nanoseconds < oldest; });
+    return m_moves.isEmpty();
+}
+
+Journey RecentMoves::since(qsizetype move) const
+{
+    Journey journey;
+    for (; move < m_moves.size(); ++move)
+        journey.add(m_moves[move].items);
+    return journey;
+}
+
+std::optional<RecentMoves::Note> RecentMoves::note(const QString &file) const
+{
+    for (qsizetype move = m_moves.size() - 1; move >= 0; --move) {
+        const auto note = m_moves[move].notes.constFind(file);
+        if (note == m_moves[move].notes.cend())
+            continue;
+        const Journey journey = since(move);
+        const QString place = journey.now(file);
+        return place == file ? std::nullopt : std::optional(Note{place, *note, m_moves[move].moved, journey});
+    }
+    return {};
+}
+
+QList<qsizetype> RecentMoves::namedIn(const QString &text) const
+{
+    const QSet<QString> names = namesIn(text);
+    QList<qsizetype> moves;
+    for (qsizetype move = m_moves.size() - 1; move >= 0; --move) {
+        const auto isNamed = [&](const FileMover::Moved &item) {
+            return names.contains(key(FileNames::fileName(item.from))) && since(move).now(item.from) != item.from;
+        };
+        if (std::ranges::any_of(m_moves[move].items, isNamed))
+            moves.append(move);
+    }
+    return moves;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/notes/NoteSummary.h"
+#include "core/workspace/Journey.h"
+
+#include <QHash>
+
+#include <optional>
+
+struct LibraryContents;
+
+/// What this program has moved or renamed lately. Other computers go on writing in a note, or in one that links to it, until they hear
+/// of that, and what they wrote arrives when everything here has long followed.
+class RecentMoves {
+public:
+    /// `notes`: as they were named before.
+    void add(const QList<FileMover::Moved> &moves, const LibraryContents &notes);
+    bool isEmpty();
+
+    struct Note {
+        QString place;    ///< where it should be now
+        NoteSummary then; ///< when it left
+        FileTime left;
+        Journey journey;  ///< since then
+    };
+    /// The note that had this place.
+    std::optional<Note> note(const QString &file) const;
+    /// The text names things that lay elsewhere before these moves, by their numbers, the latest first.
+    QList<qsizetype> namedIn(const QString &text) const;
+    /// This one and all later ones.
+    Journey since(qsizetype move) const;
+
+private:
+    struct Move {
+        FileTime moved;
+        QList<FileMover::Moved> items;
+        QHash<QString, NoteSummary> notes; ///< by their paths before
+    };
+    QList<Move> m_moves;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/workspace/RecentMoves.h"
+
+class MovedLinks;
+
+/// A note that was moved or renamed here is back where it lay: another computer wrote in it before it heard of that, and sync programs
+/// delete no file that somebody has changed.
+struct ReturnedNote {
+    QString file;
+    RecentMoves::Note known;
+
+    /// Makes one note of both, in its new place; out of the trash, it comes back to where somebody wrote in it. Answers where it is now;
+    /// nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.
+    std::optional<QString> unite(const MovedLinks &links) const;
+};
