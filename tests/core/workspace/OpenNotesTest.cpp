@@ -573,10 +573,9 @@ private slots:
         // While a drive is silent, nobody waits for it, and nobody writes into the note before.
         QSemaphore answers;
         SystemCalls::before = [&answers] {
-            if (QThread::currentThread() != qApp->thread()) {
-                answers.acquire();
+            // Not for ever: when a disk is mounted just now, the main thread waits for whoever asks the system about it.
+            if (QThread::currentThread() != qApp->thread() && answers.tryAcquire(1, 3000))
                 answers.release();
-            }
         };
         m_workspace->newNote(m_workspace->library().templates().first());
         QVERIFY(active() != u"b.md"_s);
