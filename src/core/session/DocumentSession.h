@@ -84,6 +84,8 @@ public:
     /// The version that the conflict is about; none when the file is gone.
     const std::optional<QByteArray> &theirs() const { return m_theirs; }
     const KnownFile &known() const { return m_known; }
+    /// How often another version of the file has taken the place of this text.
+    int versionsTaken() const { return m_versionsTaken; }
     bool editedSinceOpen() const { return m_editedSinceOpen; }
     /// The note was made just now: the program may name it, as if somebody had written in it.
     void setNew() { m_editedSinceOpen = true; }
@@ -273,6 +275,7 @@ private:
     bool m_isAskedAgain = false; ///< to save, while something was done with the file
     std::optional<FileTime> m_nextDate; ///< for the file, when it is saved next
     quint64 m_edits = 0;
+    int m_versionsTaken = 0;
     quint64 m_savingEdits = 0;
     QString m_savingText;
     std::optional<quint64> m_putAway; ///< the edits until then

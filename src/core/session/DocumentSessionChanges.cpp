@@ -109,6 +109,7 @@ void DocumentSession::takeIn(const KnownFile &file)
     setLastModified(file.modified);
     if (m_savedText == m_editor->displayedText())
         return;
+    ++m_versionsTaken;
     m_editor->replaceWholeText(m_savedText);
     m_outline.textReplaced();
     if (!m_followsTitle)

@@ -85,11 +85,11 @@ void NoteRewrite::openNote(DocumentSession &session, const std::function<std::op
     session.editor().replaceWholeText(*text, again);
     session.outline().textReplaced();
     session.saveNow(date ? std::optional(momentAfter(*date)) : std::nullopt);
-    session.afterWork([&session, change, again, then, changed = *text] {
+    session.afterWork([&session, change, again, then, versions = session.versionsTaken()] {
         if (!session.isDirty())
             emit session.broughtBack(); // the lists only heard of what was typed
-        if (!session.isDirty() && !session.hasUnsavedProblem() && session.text() != changed)
-            openNote(session, change, again, then); // the file held another version, which the session has taken over
+        if (!session.isDirty() && !session.hasUnsavedProblem() && session.versionsTaken() != versions)
+            openNote(session, change, again, then); // that version lacks the change
         else
             then();
     });
