@@ -104,10 +104,11 @@ int main(int argc, char **argv)
         return 0;
     }
     std::optional<ScreenScales> scales;
+    std::optional<CandidatePlace> candidates;
     if (QGuiApplication::platformName() == QLatin1String("xcb")) {
         if (choosesX11)
             scales.emplace();
-        CandidatePlace::correct();
+        candidates.emplace();
     }
     Application program(instance);
     LiveCheck::startIfRequested(program);

@@ -2,7 +2,6 @@
 
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QDBusObjectPath>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QGuiApplication>
@@ -10,44 +9,42 @@
 #include <QWindow>
 #include <qpa/qplatformwindow.h>
 
+#include <utility>
+
 using namespace Qt::StringLiterals;
 
-namespace {
+static const QString service = u"org.freedesktop.IBus"_s, interface = u"org.freedesktop.IBus.InputContext"_s;
 
-const QString service = u"org.freedesktop.IBus"_s;
-
-/// In pixels.
-QRect caretOnScreen(const QWindow &window)
+CandidatePlace::CandidatePlace()
 {
-    const QRectF caret = QGuiApplication::inputMethod()->cursorRectangle();
-    const qreal scale = window.devicePixelRatio();
-    return {window.handle()->mapToGlobal((caret.topLeft() * scale).toPoint()), (caret.size() * scale).toSize()};
+    connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged, this, &CandidatePlace::tell);
 }
 
-void tellCaret()
+void CandidatePlace::hear(const QDBusMessage &composed)
+{
+    if (std::exchange(m_talk, composed.path()).isEmpty())
+        tell();
+}
+
+void CandidatePlace::tell()
 {
     const QWindow *const window = QGuiApplication::focusWindow();
-    const QDBusConnection connection(u"QIBusProxy"_s); // Qt's own: IBus listens to no other about its conversation with Qt
-    if (!window || !window->handle() || window->devicePixelRatio() == 1 || !connection.isConnected())
+    QDBusConnection ibus(u"QIBusProxy"_s); // Qt's own: IBus talks with no other about this
+    if (!window || !window->handle() || window->devicePixelRatio() == 1 || !ibus.isConnected())
         return;
-    QDBusMessage question = QDBusMessage::createMethodCall(service, u"/org/freedesktop/IBus"_s, u"org.freedesktop.DBus.Properties"_s, u"Get"_s);
-    question << service << u"CurrentInputContext"_s;
-    auto *watcher = new QDBusPendingCallWatcher(connection.asyncCall(question), QGuiApplication::inputMethod());
-    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, connection, caret = caretOnScreen(*window)] {
+    if (m_talk.isEmpty()) {
+        ibus.connect(service, {}, interface, u"UpdatePreeditText"_s, this, SLOT(hear(QDBusMessage)));
+        return;
+    }
+    const QRectF caret = QGuiApplication::inputMethod()->cursorRectangle();
+    const qreal scale = window->devicePixelRatio();
+    const QPoint place = window->handle()->mapToGlobal((caret.topLeft() * scale).toPoint());
+    QDBusMessage message = QDBusMessage::createMethodCall(service, m_talk, interface, u"SetCursorLocation"_s);
+    message << place.x() << place.y() << qRound(caret.width() * scale) << qRound(caret.height() * scale);
+    auto *watcher = new QDBusPendingCallWatcher(ibus.asyncCall(message), this);
+    connect(watcher, &QDBusPendingCallWatcher::finished, this, [this, watcher] {
         watcher->deleteLater();
-        const QDBusPendingReply<QDBusVariant> reply = *watcher;
-        if (reply.isError())
-            return;
-        QDBusMessage place = QDBusMessage::createMethodCall(service, reply.value().variant().value<QDBusObjectPath>().path(),
-                                                            u"org.freedesktop.IBus.InputContext"_s, u"SetCursorLocation"_s);
-        place << caret.x() << caret.y() << caret.width() << caret.height();
-        connection.send(place);
+        if (watcher->isError()) // IBus has started anew
+            m_talk.clear();
     });
-}
-
-} // namespace
-
-void CandidatePlace::correct()
-{
-    QObject::connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged, tellCaret);
 }

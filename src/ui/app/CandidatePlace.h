@@ -1,8 +1,21 @@
 #pragma once
 
+#include <QObject>
+#include <QString>
+
+class QDBusMessage;
+
 /// IBus shows its candidates beside the word being converted also on enlarged screens: it counts pixels, and Qt tells it other units.
-namespace CandidatePlace {
+class CandidatePlace : public QObject {
+    Q_OBJECT
+public:
+    CandidatePlace();
 
-void correct();
+private slots:
+    void hear(const QDBusMessage &composed);
 
-} // namespace CandidatePlace
+private:
+    void tell();
+
+    QString m_talk; ///< What IBus calls its talk with Qt: known once something is composed.
+};
