@@ -4,6 +4,7 @@
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "base/PortableName.h"
 #include "core/markdown/LinkEdits.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
@@ -41,12 +42,26 @@ private:
                     return name;
             }
         }
-        if (form == Mention::Form::Name || form == Mention::Form::Embed || form == Mention::Form::Value || LinkPath::hasScheme(address))
+        if (form == Mention::Form::Name)
+            return nameNow(address);
+        if (form == Mention::Form::Embed || form == Mention::Form::Value || LinkPath::hasScheme(address))
             return address;
         for (const QStringView target : {LinkPath::path(address), QStringView(address)}) { // a "?" that nobody escaped
             const QString path = QDir::cleanPath(from + u'/' + LinkPath::decoded(target).value_or(target.toString()));
             if (const QString place = this->place(path); place != path)
                 return LinkPath::relative(from, place) + address.sliced(target.size());
+        }
+        return address;
+    }
+
+    /// "[[Why?]]" for a note that is "Why-" now. Of two that differ in case only, either may be meant: that stays.
+    QString nameNow(const QString &address) const
+    {
+        const QString written = address.section(u'#', 0, 0), name = FileNames::fileName(written);
+        for (const auto &[path, now] : m_names.asKeyValueRange()) {
+            const QString before = FileNames::fileName(path);
+            if (NotePaths::isNote(before) && portableName(before) != before && FileNames::key(NotePaths::baseName(before)) == FileNames::key(name))
+                return written.chopped(name.size()) + NotePaths::baseName(now) + address.sliced(written.size());
         }
         return address;
     }

@@ -241,6 +241,7 @@ void ImportsTest::sticksTakeEverything()
     write(path(u"Alt?/README.md"_s), "");
     write(path(u"Alt?/Readme.md"_s), "");
     write(path(u"Alt?/a.md"_s), "[A](README.md) [a](Readme.md) ![](Shot%2010%3A19.png) ![[Shot 10:19.png]]");
+    write(path(u"Alt?/b?.md"_s), "[[B?#c|d]] [[Readme]]");
     write(path(u"Alt?/Shot 10:19.png"_s), "x");
     QVERIFY(::mkfifo(QFile::encodeName(path(u"Alt?/pipe"_s)).constData(), 0600) == 0);
     QVERIFY(QFile::link(path(u"gone"_s), path(u"Alt?/link"_s)));
@@ -253,7 +254,9 @@ void ImportsTest::sticksTakeEverything()
     const bool isUpperFirst = QFile::exists(path(u"to/Alt-/README.md"_s)); // as the disk lists them
     const QStringList twins = isUpperFirst ? QStringList{u"README.md"_s, u"Readme 2.md"_s} : QStringList{u"README 2.md"_s, u"Readme.md"_s};
     QCOMPARE(files(path(u"to"_s)),
-             QStringList({u"Alt-/"_s + twins[0], u"Alt-/"_s + twins[1], u"Alt-/Shot 10-19.png"_s, u"Alt-/a.md"_s, u"_Attachments/Shot 10-19.png"_s, u"a.md"_s}));
+             QStringList({u"Alt-/"_s + twins[0], u"Alt-/"_s + twins[1], u"Alt-/Shot 10-19.png"_s, u"Alt-/a.md"_s, u"Alt-/b-.md"_s, u"_Attachments/Shot 10-19.png"_s,
+                          u"a.md"_s}));
+    QCOMPARE(read(path(u"to/Alt-/b-.md"_s)), u"[[b-#c|d]] [[Readme]]"_s);
     QCOMPARE(read(path(u"to/Alt-/a.md"_s)).replace(u"%20"_s, u" "_s), u"[A](%1) [a](%2) ![](Shot 10-19.png) ![[Shot 10-19.png]]"_s.arg(twins[0], twins[1]));
     QVERIFY(read(path(u"to/a.md"_s)).endsWith(u"![](_Attachments/Shot%2010-19.png) ![[Shot 10-19.png]]"_s));
     QCOMPARE(folder->failed, QStringList(u"link"_s)); // a pipe holds nothing that could be missed
