@@ -99,11 +99,12 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
     const auto overwritten = replaced ? replaced : FileContents::read(*file);
     if (const int error = whole.keep(target, data, {}, {}, overwritten))
         return FileError{error, target};
+    const FileTime created = dates.created.value_or(FileDates::created(*file, dates.remembered)); // a new date may hide it
+    // Last before the writing: what others write in between would be lost.
     if (replaced && FileContents::read(*file) != replaced) {
         whole.remove();
         return FileError{ESTALE, target};
     }
-    const FileTime created = dates.created.value_or(FileDates::created(*file, dates.remembered)); // a new date may hide it
     int error = FileContents::write(*file, data);
     if (error == 0 && (::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL)))
         error = errno;
