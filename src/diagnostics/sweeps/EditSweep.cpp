@@ -298,6 +298,8 @@ private:
         const auto isCut = [this](const InlineSpan &span) { return span.kind == Kind::ImageText && span.range.location <= m_selection.location && m_selection.location <= span.range.end(); };
         if (std::ranges::any_of(syntax.spans, isCut)) // its address would be text from then on
             return;
+        if (line.start < m_selection.location && m_selection.location < line.start + line.kind.marker) // it shows, and can be cut
+            return;
         // Where the caret has opened up a link, its address is text.
         if (Words::count(forward ? letters.sliced(caret) : letters.first(caret)) == 0 || !syntax.atoms.isEmpty() || (!m_isWritten && !m_note.context().reveal.revealedSpans().isEmpty()))
             return;
@@ -586,15 +588,16 @@ private:
         const bool hasPicture = m_note.context().store.view(target.contentRange()).contains(u"!["); // a link may begin behind the "!"
         if (!isInText || hasPicture || line.contains(TextRange{place, 0}) || hasMarker(words.letters) || WebAddress::isWeb(words.letters.trimmed()) || m_note.context().lines.isTitle(target))
             return;
-        const qsizetype at = m_said.index(place);
+        const qsizetype at = m_said.index(place), marker = keptMarker();
         Seen expected = m_said.without(m_said.range(source));
         expected.letters.insert(at > m_said.index(source.location) ? at - words.letters.size() : at, words.letters);
         m_note.view().store().beginUndoGroup();
         perform(u"cut"_s);
+        const bool isItem = becameItem(marker);
         m_note.view().setSelectedRange({place > source.location ? m_note.text().size() - (m_text.size() - place) : place, 0});
         m_note.perform(u"paste"_s);
         m_note.view().store().endUndoGroup();
-        if (const Seen now = seen(m_note.context()); now.letters != expected.letters)
+        if (const Seen now = seen(m_note.context()); now.letters != expected.letters && !isItem)
             fault(u"切って別の所に貼る"_s, difference(expected, now));
     }
 
