@@ -201,10 +201,10 @@ QList<TextEdit> LineBlocks::editedParts(const DocumentStructure &after, const Te
     if (edit.places.isEmpty())
         return {edit};
     QList<TextEdit> parts;
-    qsizetype end = -1; // of the lines of the last part
+    qsizetype end = 0; // of the lines of the last part
     for (const TextEdit::Place &place : edit.places) {
         const qsizetype delta = place.now.length - place.before.length;
-        if (place.now.location <= end) {
+        if (place.now.location < end) {
             parts.last().range = parts.last().range.united(place.now);
             parts.last().delta += delta;
         } else {

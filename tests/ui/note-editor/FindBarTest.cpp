@@ -180,6 +180,27 @@ private slots:
         QCOMPARE(note.editor.displayedText(), u"# 題\n|  | b |\n| --- | --- |\n|  |  |\n| \\犬\\\\| 1 |"_s);
     }
 
+    void foldsStayWhereMuchIsReplaced()
+    {
+        Searched note(u"# 題\n犬\n## a\n犬 犬\n## 犬\n犬\n## c\n犬\n"_s);
+        note.editor.foldAll();
+        TextSurface &surface = *note.editor.textSurface();
+        const auto headings = [&surface] {
+            QSet<qsizetype> starts;
+            for (qsizetype at = surface.text().indexOf(u"##"_s); at >= 0; at = surface.text().indexOf(u"##"_s, at + 2))
+                starts.insert(at);
+            return starts;
+        };
+        QList<TextRange> places;
+        for (qsizetype at = surface.text().indexOf(u'犬'); at >= 0; at = surface.text().indexOf(u'犬', at + 1))
+            places.append({at, 1});
+        QCOMPARE(surface.changeTexts(places, u"猫猫"_s), places.size());
+        QCOMPARE(note.editor.foldedHeadings(), headings());
+        surface.undo();
+        QCOMPARE(surface.text().count(u'犬'), places.size());
+        QVERIFY(headings().contains(note.editor.foldedHeadings()));
+    }
+
     void replacesOnlyWhatReadsAsTyped()
     {
         const struct {
