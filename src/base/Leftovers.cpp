@@ -5,6 +5,7 @@
 #include "base/FileDescriptor.h"
 #include "base/MountedDisks.h"
 #include "base/Rename.h"
+#include "base/RescueCopy.h"
 #include "base/SerialQueue.h"
 
 #include <QDir>
@@ -94,10 +95,17 @@ void Leftovers::removeUnsure(const QString &path)
 Leftovers::Found Leftovers::removeOnly(const QString &path, const QByteArrayList &known, const QString &visible)
 {
     const Found found = tryToRemoveOnly(path, known, visible);
-    if (found == Found::Unknown) {
-        later([path = lastingPath(path), known, visible = lastingPath(visible)] {
-            return tryToRemoveOnly(path, known, visible) != Found::Unknown;
-        });
-    }
+    if (found != Found::Unknown)
+        return found;
+    // Should the program end before the drive answers, the next start takes the file for one of the program's own.
+    const auto copy = std::make_shared<RescueCopy>();
+    if (const auto news = FileContents::read(path); news && !known.contains(*news))
+        copy->keep(lastingPath(visible), *news);
+    later([path = lastingPath(path), known, visible = lastingPath(visible), copy] {
+        if (tryToRemoveOnly(path, known, visible) == Found::Unknown)
+            return false;
+        copy->remove();
+        return true;
+    });
     return found;
 }

@@ -415,6 +415,36 @@ private slots:
         SystemCalls::before = nullptr;
     }
 
+    /// Renaming works, but every answer says that it didn't: the program may end before it finds out.
+    void whatADriveHidesMeanwhileIsKeptForTheNextStart()
+    {
+        int calls = 1;
+        for (int moment = 1; moment <= calls; ++moment) {
+            const QTemporaryDir folder(quickFolder());
+            const QString file = folder.filePath(u"note.md"_s);
+            QDir(AppFolders::state()).removeRecursively();
+            QVERIFY(FileWriter::create(file, "old"));
+            calls = 0;
+            SystemCalls::before = [&, here = QThread::currentThread()] {
+                QFile other(file);
+                if (QThread::currentThread() == here && ++calls == moment && other.open(QIODevice::WriteOnly))
+                    other.write("theirs");
+            };
+            SystemCalls::failing = SystemCalls::Renames;
+            SystemCalls::obeys = true;
+            (void)FileWriter::write(file, "saved", {}, "old");
+            SystemCalls::before = nullptr;
+            SystemCalls::failing = SystemCalls::Nothing;
+            SystemCalls::obeys = false;
+            QByteArray found;
+            for (const QString &place : {folder.path(), AppFolders::state()}) {
+                for (const QString &name : QDir(place).entryList(QDir::Files))
+                    found += contents(place + u'/' + name);
+            }
+            QVERIFY2(found.contains("theirs"), found + QByteArray::number(moment));
+        }
+    }
+
     /// As a shell does it, which opens the file and then starts the program that writes into it.
     void whatIsAppendedMeanwhileStays()
     {

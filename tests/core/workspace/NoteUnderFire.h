@@ -79,9 +79,10 @@ private:
     }
     static Words words(const QString &text)
     {
+        static const QRegularExpression word(u"<\\d+>"_s); // whole ones: the file may be in the middle of being written over
         Words words;
-        for (qsizetype start = text.indexOf(u'<'); start >= 0; start = text.indexOf(u'<', start + 1))
-            words.insert(text.sliced(start, text.indexOf(u'>', start) - start + 1));
+        for (const QRegularExpressionMatch &match : word.globalMatch(text))
+            words.insert(match.captured());
         return words;
     }
     static QString read(const QString &file)
