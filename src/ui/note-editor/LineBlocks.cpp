@@ -251,6 +251,8 @@ QList<TextRange> LineBlocks::changedLines(const DocumentStructure &before, const
             following += followingLines(after, first, std::max(first, last), text);
     }
     compareUntil(end);
+    for (const TextRange lines : std::as_const(changed)) // what has become code, for one, says no longer where the text below begins
+        following += followingLines(after, after.lineIndex(lines.location), after.lineIndex(std::max(lines.location, lines.end() - 1)), text);
     if (before.footnoteNumbers != after.footnoteNumbers) {
         for (qsizetype at = text.indexOf(u"[^"); at >= 0; at = text.indexOf(u"[^", changed.last().end()))
             changed.append(after.lines[after.lineIndex(at)].range());

@@ -123,6 +123,12 @@ private slots:
         QVERIFY(left(0) < 10 && left(1) < 10 && left(2) < 50);
         note.editor.store().replace({2, 1}, u"");
         QVERIFY(left(0) > 490);
+
+        Note table(u"‸t\n|שלום|\n|5|\n- \n"_s);
+        const auto item = [&] { return table.editor.flow().caretRect({table.text.size() - 1}).left(); };
+        QVERIFY(item() > 450);
+        table.editor.store().replace({table.text.indexOf(u'5'), 1}, u"-"); // a header says nothing about what stands below
+        QVERIFY(item() < 50);
     }
 
     /// Bars and boxes go on from line to line without a gap, and end where their block does.
