@@ -47,6 +47,16 @@ qsizetype commonEnd(QStringView one, QStringView other)
     return common > 0 && one[one.size() - common].isLowSurrogate() ? common - 1 : common;
 }
 
+/// How many words both begin with, in units.
+qsizetype commonWords(QStringView one, QStringView other)
+{
+    const auto isEnd = [](QStringView text, qsizetype place) { return place == text.size() || text[place].isSpace(); };
+    qsizetype common = commonStart(one, other);
+    while (common > 0 && !(isEnd(one, common) && isEnd(other, common)))
+        --common;
+    return common;
+}
+
 /// `old` stands at `location`, and `now` shall.
 TextDifference difference(QStringView text, qsizetype location, QStringView old, QStringView now)
 {
@@ -124,12 +134,14 @@ std::optional<QString> TextDifference::merged(const QString &old, const QString 
     std::ranges::stable_sort(changes, {}, [](const TextDifference &change) { return std::pair(change.range.location, change.range.end()); });
     QString merged;
     qsizetype end = 0;
-    for (const auto &[range, text] : std::as_const(changes)) {
-        if (range.location < end)
+    const TextDifference *last = nullptr;
+    for (const TextDifference &change : std::as_const(changes)) {
+        if (change.range.location < end)
             return {};
-        merged += QStringView(old).sliced(end, range.location - end);
-        merged += text;
-        end = range.end();
+        merged += QStringView(old).sliced(end, change.range.location - end);
+        merged += QStringView(change.text).sliced(last && last->range == change.range ? commonWords(last->text, change.text) : 0);
+        end = change.range.end();
+        last = &change;
     }
     return merged.append(QStringView(old).sliced(end));
 }

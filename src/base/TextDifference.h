@@ -15,7 +15,7 @@ struct TextDifference {
     /// From the top down. Lines are kept as far as possible, and of a changed line what begins and ends it alike.
     static QList<TextDifference> between(const QString &old, const QString &now);
 
-    /// What two people made of a text, together: what both put into one place stands there one behind the other. Nothing when both
+    /// What two people made of a text, together: what both put into one place stands there one behind the other, without what it begins with twice. Nothing when both
     /// changed the same.
     static std::optional<QString> merged(const QString &old, const QString &one, const QString &other);
 

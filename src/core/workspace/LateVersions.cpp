@@ -1,6 +1,7 @@
 #include "core/workspace/LateVersions.h"
 
 #include "base/FileDates.h"
+#include "base/FileNames.h"
 #include "base/RightOfWay.h"
 #include "core/markdown/LinkVersions.h"
 #include "core/notes/CloudConflicts.h"
@@ -10,7 +11,6 @@
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/OpenNotes.h"
-#include "core/workspace/ReturnedNote.h"
 
 #include <QTimer>
 
@@ -68,18 +68,21 @@ void LateVersions::look(QSet<QString> notes)
     for (const DocumentSession *session : m_openNotes.all())
         known.insert(session->file(), session->known().modified);
     const auto find = [notes, known, moves = m_moves] {
-        QStringList late;
+        Late late;
         for (const QString &note : notes) {
             giveWay();
             const auto modified = FileDates::modified(note);
+            const auto moved = modified ? moves.note(note) : std::nullopt;
             const auto file = modified && modified != known.value(note) ? NoteFile::read(note) : std::nullopt;
-            if (modified && (moves.note(note) || (file && !moves.namedIn(file->text).isEmpty())))
-                late.append(note);
+            if (moved && FileNames::isTaken(moved->place))
+                late.returned.append({note, *moved});
+            else if (file && !moves.namedIn(file->text).isEmpty())
+                late.linking.append(note);
         }
         return late;
     };
-    m_queue.async(find, this, [this](const QStringList &late) {
-        if (late.isEmpty())
+    m_queue.async(find, this, [this](const Late &late) {
+        if (late.returned.isEmpty() && late.linking.isEmpty())
             return;
         QTimer::singleShot(arrival, this, [this, late] {
             m_openNotes.links().whenReady([this, late](const LinkRewriter::Turn &turn) { mend(late, turn); });
@@ -87,19 +90,20 @@ void LateVersions::look(QSet<QString> notes)
     });
 }
 
-void LateVersions::mend(const QStringList &notes, const LinkRewriter::Turn &turn)
+void LateVersions::mend(const Late &late, const LinkRewriter::Turn &turn)
 {
-    QHash<QString, std::optional<FileTime>> closed; ///< with the dates when they were made
+    const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
+    for (const ReturnedNote &note : late.returned) {
+        if (isHere(note.file))
+            unite(note, turn);
+    }
+    QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;
-    for (const QString &note : notes) {
-        if (!NotePaths::isWithin(note, m_library.root()))
-            continue; // that folder was left meanwhile
+    for (const QString &note : late.linking) {
         const NoteSummary *const known = m_library.note(note);
-        if (const auto moved = m_moves.note(note))
-            unite({note, *moved}, turn);
-        else if (session(note))
+        if (session(note))
             open.append(note);
-        else
+        else if (isHere(note))
             closed.insert(note, known ? std::optional((*known)->created) : std::nullopt);
     }
     using Texts = QHash<QString, std::pair<QString, QString>>; // as the files say, and mended

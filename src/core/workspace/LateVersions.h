@@ -3,6 +3,7 @@
 #include "base/SerialQueue.h"
 #include "core/workspace/LinkRewriter.h"
 #include "core/workspace/RecentMoves.h"
+#include "core/workspace/ReturnedNote.h"
 
 #include <QObject>
 #include <QSet>
@@ -12,7 +13,6 @@
 class DocumentSession;
 class NoteLibrary;
 class OpenNotes;
-struct ReturnedNote;
 
 /// What other computers wrote before they heard that something was moved or renamed here. When it arrives, notes are back in their old
 /// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved.
@@ -27,7 +27,11 @@ public:
     void look(QSet<QString> notes);
 
 private:
-    void mend(const QStringList &notes, const LinkRewriter::Turn &turn);
+    struct Late {
+        QList<ReturnedNote> returned = {};
+        QStringList linking = {}; ///< to where something lay
+    };
+    void mend(const Late &late, const LinkRewriter::Turn &turn);
     void unite(const ReturnedNote &note, const LinkRewriter::Turn &turn);
     DocumentSession *session(const QString &note) const;
 
