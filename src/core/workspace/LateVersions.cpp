@@ -65,8 +65,11 @@ void LateVersions::look(QSet<QString> notes)
     if (notes.isEmpty() || m_moves.isEmpty())
         return;
     QHash<QString, std::optional<FileTime>> known; // what people write here may well name what isn't there yet
-    for (const DocumentSession *session : m_openNotes.all())
+    for (const DocumentSession *session : m_openNotes.all()) {
         known.insert(session->file(), session->known().modified);
+        if (session->editedSinceOpen())
+            m_moves.forget(session->file());
+    }
     const auto find = [notes, known, moves = m_moves] {
         Late late;
         for (const QString &note : notes) {

@@ -25,6 +25,8 @@ public:
     static inline std::chrono::milliseconds arrival = std::chrono::seconds(3);
     /// These notes came or changed.
     void look(QSet<QString> notes);
+    /// Anything may have changed.
+    void lookAround() { look(m_moves.places()); }
 
 private:
     struct Late {

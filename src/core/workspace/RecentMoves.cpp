@@ -42,6 +42,7 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
             move.notes.insert(note->path, note);
     };
     for (const FileMover::Moved &item : moves) {
+        forget(item.to);
         if (const auto position = notes.positions.constFind(item.from); position != notes.positions.cend())
             keep(notes.notes[*position]);
         else if (!NotePaths::isNote(item.from))
@@ -52,10 +53,24 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
     m_moves.append(move);
 }
 
+void RecentMoves::forget(const QString &file)
+{
+    for (Move &move : m_moves)
+        move.notes.removeIf([&file](const std::pair<const QString &, NoteSummary &> &note) { return NotePaths::isWithin(note.first, file); });
+}
+
 bool RecentMoves::isEmpty()
 {
     m_moves.removeIf([oldest = FileTime::now().nanoseconds - memory](const Move &move) { return move.moved.nanoseconds < oldest; });
     return m_moves.isEmpty();
+}
+
+QSet<QString> RecentMoves::places() const
+{
+    QSet<QString> places;
+    for (const Move &move : m_moves)
+        places.unite({move.notes.keyBegin(), move.notes.keyEnd()});
+    return places;
 }
 
 Journey RecentMoves::since(qsizetype move) const

@@ -4,6 +4,7 @@
 #include "core/workspace/Journey.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <optional>
 
@@ -15,6 +16,8 @@ class RecentMoves {
 public:
     /// `notes`: as they were named before.
     void add(const QList<FileMover::Moved> &moves, const LibraryContents &notes);
+    /// Another note has this place now, from here: it hasn't come back.
+    void forget(const QString &file);
     bool isEmpty();
 
     struct Note {
@@ -23,6 +26,8 @@ public:
         FileTime left;
         Journey journey;  ///< since then
     };
+    /// Where notes lay.
+    QSet<QString> places() const;
     /// The note that had this place.
     std::optional<Note> note(const QString &file) const;
     /// The text names things that lay elsewhere before these moves, by their numbers, the latest first.

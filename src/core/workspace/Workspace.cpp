@@ -586,6 +586,7 @@ void Workspace::refresh()
         return;
     reloadShared();
     checkPlace(); // before open notes leave the list one by one
+    m_lateVersions.lookAround();
     m_openNotes.followMovedFiles();
     m_openNotes.reloadChanged();
     m_library.refresh();

@@ -970,6 +970,34 @@ private slots:
         QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
     }
 
+    /// Only what comes from elsewhere has come back.
+    void anotherNoteInThePlaceOfOneThatMovedStays()
+    {
+        const QString text = u"# n\n計画の本文\n"_s;
+        for (const QString &name : {u"n.md"_s, u"資料/n.md"_s, u"資料/内/n.md"_s}) {
+            write(name, name.startsWith(u"資料") ? text + u"と続き\n"_s : text);
+            const FileTime old{1'500'000'000'000'000'000};
+            QVERIFY(FileDates::setModified(path(name), old));
+            QTRY_VERIFY(m_workspace->library().note(path(name)) && (*m_workspace->library().note(path(name)))->created == old);
+        }
+        m_workspace->files().archive({path(u"n.md"_s)});
+        QTRY_COMPARE(read(u"_Archive/n.md"_s), text);
+        m_workspace->files().move({path(u"資料/n.md"_s)}, path({}).chopped(1));
+        QTRY_VERIFY(QFile::exists(path(u"n.md"_s)));
+        QTest::qWait(2000);
+        QCOMPARE(read(u"n.md"_s), text + u"と続き\n"_s);
+        QCOMPARE(read(u"_Archive/n.md"_s), text);
+
+        m_workspace->files().archive({path(u"資料/内/n.md"_s)});
+        QTRY_VERIFY(!QFile::exists(path(u"資料/内/n.md"_s)));
+        notes().create(path(u"資料/内/n.md"_s), text + u"と続き\nまた"_s); // by hand, from the old one
+        m_editor->typeAtEnd(u"書く"_s);
+        notes().saveAll();
+        QTRY_VERIFY(read(u"資料/内/n.md"_s).endsWith(u"また書く"_s));
+        QTest::qWait(2000);
+        QVERIFY(QFile::exists(path(u"資料/内/n.md"_s)));
+    }
+
     void linksFollowAgainInWhatAnotherComputerWroteBeforeItHeardOfAMove()
     {
         write(u"b.md"_s, u"# b\n[[a]] [a](a.md)\n"_s);
