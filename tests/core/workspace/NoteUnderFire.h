@@ -13,7 +13,9 @@
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QThread>
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
@@ -35,6 +37,7 @@ public:
     explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
     {
         std::signal(SIGXFSZ, SIG_IGN);
+        [[maybe_unused]] static const bool isSet = (SystemCalls::before = beforeSystemCall, true); // threads may outlast a run
         QDir(AppFolders::state()).removeRecursively(); // what other runs have left
         m_isRacing = chance(4);
         QDir().mkpath(folder());
@@ -358,16 +361,27 @@ private:
             return;
         }
         if (!m_isRacing) {
-            SystemCalls::before = [this, calls = chance(2) ? 4 : 12] {
-                const std::lock_guard turn(m_turn);
-                if (chance(calls))
-                    actFromOutside();
-                if (chance(12) && m_lostByKill.isEmpty())
-                    m_lostByKill = lostByKill();
-            };
+            m_callsBetween = chance(2) ? 4 : 12;
+            underFireNow = this;
         }
         work();
-        SystemCalls::before = nullptr;
+        underFireNow = nullptr;
+    }
+    /// Only in the threads for which `underFire` waits: others would go on after it.
+    static void beforeSystemCall()
+    {
+        NoteUnderFire *const note = underFireNow;
+        const QThread *const thread = QThread::currentThread();
+        if (note && (thread == note->m_thread || thread->objectName() == "Vantu.save"_L1))
+            note->strike();
+    }
+    void strike()
+    {
+        const std::lock_guard turn(m_turn);
+        if (chance(m_callsBetween))
+            actFromOutside();
+        if (chance(12) && m_lostByKill.isEmpty())
+            m_lostByKill = lostByKill();
     }
     void actFromOutside()
     {
@@ -560,6 +574,10 @@ private:
         m_session.reset();
         return check();
     }
+
+    static inline std::atomic<NoteUnderFire *> underFireNow = nullptr;
+    int m_callsBetween = 0; ///< two acts of others, then
+    const QThread *const m_thread = QThread::currentThread();
 
     std::mt19937_64 m_random;
     std::recursive_mutex m_turn; ///< of the user and of a save that is under fire
