@@ -88,17 +88,18 @@ void LateVersions::look(QSet<QString> notes)
         if (late.returned.isEmpty() && late.linking.isEmpty())
             return;
         QTimer::singleShot(arrival, this, [this, late] {
-            m_openNotes.links().whenReady([this, late](const LinkRewriter::Turn &turn) { mend(late, turn); });
+            // Nothing is held up meanwhile: whoever wants to end the program waits for what moves. Only files that are as they were are written.
+            m_openNotes.links().whenSettled([this, late] { mend(late); });
         });
     });
 }
 
-void LateVersions::mend(const Late &late, const LinkRewriter::Turn &turn)
+void LateVersions::mend(const Late &late)
 {
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
     for (const ReturnedNote &note : late.returned) {
         if (isHere(note.file))
-            unite(note, turn);
+            unite(note);
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;
@@ -125,7 +126,7 @@ void LateVersions::mend(const Late &late, const LinkRewriter::Turn &turn)
         }
         return texts;
     };
-    m_queue.async(work, this, [this, turn](const Texts &texts) {
+    m_queue.async(work, this, [this](const Texts &texts) {
         for (const auto &[note, text] : texts.asKeyValueRange()) {
             DocumentSession *const session = this->session(note);
             if (!session)
@@ -135,7 +136,7 @@ void LateVersions::mend(const Late &late, const LinkRewriter::Turn &turn)
                 return mended == shown ? std::nullopt : mended;
             };
             session->reloadIfChangedOnDisk();
-            session->afterWork([session, change, turn] { NoteRewrite::openNote(*session, change, {}, [turn] {}); });
+            session->afterWork([session, change] { NoteRewrite::openNote(*session, change, {}, [] {}); });
         }
     });
 }
@@ -147,7 +148,7 @@ DocumentSession *LateVersions::session(const QString &note) const
     return session == open.end() ? nullptr : *session;
 }
 
-void LateVersions::unite(const ReturnedNote &note, const LinkRewriter::Turn &turn)
+void LateVersions::unite(const ReturnedNote &note)
 {
     const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
     DocumentSession *const here = session(note.file), *const there = session(note.known.place);
@@ -156,7 +157,7 @@ void LateVersions::unite(const ReturnedNote &note, const LinkRewriter::Turn &tur
         return;
     }
     const auto work = [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); };
-    const auto then = [this, note, turn](const std::optional<QString> &place) {
+    const auto then = [this, note](const std::optional<QString> &place) {
         if (place)
             m_openNotes.moved(*place == note.file ? note.known.place : note.file, *place, {});
         m_library.reread({note.file, note.known.place});

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/SerialQueue.h"
-#include "core/workspace/LinkRewriter.h"
 #include "core/workspace/RecentMoves.h"
 #include "core/workspace/ReturnedNote.h"
 
@@ -33,8 +32,8 @@ private:
         QList<ReturnedNote> returned = {};
         QStringList linking = {}; ///< to where something lay
     };
-    void mend(const Late &late, const LinkRewriter::Turn &turn);
-    void unite(const ReturnedNote &note, const LinkRewriter::Turn &turn);
+    void mend(const Late &late);
+    void unite(const ReturnedNote &note);
     DocumentSession *session(const QString &note) const;
 
     NoteLibrary &m_library;
