@@ -467,6 +467,12 @@ void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
         removed.insert(note.first);
         return true;
     });
+    latelyGone.removeIf([&](const auto &note) { // the drive may have told of it first
+        if (!paths.contains(note.second->path))
+            return false;
+        moved.append(note.second);
+        return true;
+    });
     for (const NoteSummary &note : std::as_const(moved)) {
         const QString place = paths.now(note->path);
         const auto read = notes.constFind(place); // there, as a new one
