@@ -160,8 +160,9 @@ void TextFlow::keepBetween(const TextEdit &edit, LineIndex::Place old, const Lin
 {
     qsizetype start = old.start;
     for (LineIndex::Line &line : lines) {
-        while (old.start < last.start && edit.moved(old.start) < start)
-            m_lines.moveDown(old);
+        // Deleted lines lead there, too; the one behind them goes on.
+        for (LineIndex::Place next = old; old.start < last.start && m_lines.moveDown(next) && edit.moved(next.start) <= start;)
+            old = next;
         if (const LineIndex::Line &known = m_lines.at(old); edit.moved(old.start) == start) {
             if (known.length == line.length && !edit.touches({old.start, std::max<qsizetype>(0, known.length - 1)}))
                 line = known;

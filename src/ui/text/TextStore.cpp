@@ -205,7 +205,12 @@ QList<TextStore::Change> TextStore::apply(const QList<NewText> &places)
     for (const NewText &place : places) {
         keepUntil(place.range.location, place.range.end());
         changes.prepend({place.range.location, view(place.range).toString(), place.text, copyRuns(place.range), place.runs});
-        told.append({place.range, {text.size(), place.text.size()}});
+        if (!told.isEmpty() && told.last().before.end() == place.range.location) {
+            told.last().before.length += place.range.length;
+            told.last().now.length += place.text.size();
+        } else {
+            told.append({place.range, {text.size(), place.text.size()}});
+        }
         append(runs, text.size(), place.runs);
         text += place.text;
     }

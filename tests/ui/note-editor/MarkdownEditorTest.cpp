@@ -30,8 +30,12 @@ struct Writing {
 
     void replace(TextRange range, const QString &text)
     {
-        editor.store().replace(range, text);
-        moveTo(range.location + text.size());
+        replace({{range, text}}, range.location + text.size());
+    }
+    void replace(const QList<TextStore::Replacement> &places, qsizetype caret)
+    {
+        editor.store().replace(places);
+        moveTo(caret);
         editor.textDidChange();
         editor.flow().ensureAll();
     }
@@ -196,11 +200,16 @@ private slots:
         Writing note(everything(), Mode::Editing, true);
         for (int step = 0; step < 150; ++step) {
             TextStore &store = note.editor.store();
-            const qsizetype start = random.bounded(int(store.length()) + 1);
-            const qsizetype length = random.bounded(3) ? 0 : std::min<qsizetype>(random.bounded(12), store.length() - start);
-            const QString piece = length > 0 && random.bounded(2) ? QString() : pieces[random.bounded(int(pieces.size()))];
-            note.replace({start, length}, piece);
-            note.moveTo(store.length());
+            QList<TextStore::Replacement> places;
+            QString did;
+            for (qsizetype at = 0; places.size() < (step % 3 ? 1 : 5); at = places.last().range.end()) {
+                const qsizetype start = at + random.bounded(int(store.length() - at) / (step % 3 ? 1 : 3) + 1);
+                const qsizetype length = random.bounded(3) ? 0 : std::min<qsizetype>(random.bounded(12), store.length() - start);
+                const QString piece = length > 0 && random.bounded(2) ? QString() : pieces[random.bounded(int(pieces.size()))];
+                places.append({{start, length}, piece});
+                did += u"\"%1\" for %2 units at %3, "_s.arg(piece).arg(length).arg(start);
+            }
+            note.replace(places, places.first().range.location);
             const qsizetype caret = store.length() - random.bounded(int(store.length() / 2) + 1);
             note.moveTo(caret);
 
@@ -210,9 +219,19 @@ private slots:
             if (note.picture() != fresh.picture()) {
                 note.picture().save(u"old.png"_s);
                 fresh.picture().save(u"fresh.png"_s);
-                QFAIL(qPrintable(u"step %1: \"%2\" for %3 units at %4, caret %5 in:\n%6"_s.arg(step).arg(piece).arg(length).arg(start).arg(caret).arg(store.text())));
+                QFAIL(qPrintable(u"step %1: %2caret %3 in:\n%4"_s.arg(step).arg(did).arg(caret).arg(store.text())));
             }
         }
+    }
+
+    /// Of lines that begin where others went, each keeps its own height.
+    void linesBehindDeletedOnesStayAsHigh()
+    {
+        Writing note(u"a\nb\nc\nd\n## e"_s);
+        note.picture();
+        const qreal heading = note.editor.flow().frameFor(8)->height();
+        note.replace({{{2, 2}, {}}, {{6, 2}, {}}}, 0);
+        QCOMPARE(note.editor.flow().frameFor(4)->height(), heading);
     }
 
     void onlyLinesThatLookOtherwiseAreStyledAgain_data()
