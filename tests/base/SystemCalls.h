@@ -1,9 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include <cstdarg>
@@ -26,6 +28,8 @@ enum Failing { Nothing, Renames, Names, Everything }; // each with those before 
 inline std::atomic<Failing> failing = Nothing;
 /// Whether it does what it was asked all the same.
 inline std::atomic<bool> obeys = false;
+/// What lies on another drive, which never fails.
+inline std::string elsewhere;
 
 /// From now on the drive is a server that has one way to rename, which replaces nothing, and no second names.
 inline bool isOldServer = false;
@@ -83,24 +87,30 @@ inline void announce()
     isOutside = true;
 }
 
-inline bool isRefused(Failing call = Everything)
+inline bool isRefused(const std::string &path, Failing call = Everything)
 {
-    if (failing < call)
+    if (failing < call || (!elsewhere.empty() && path.starts_with(elsewhere)))
         return false;
     errno = EIO;
     return true;
 }
 
-inline bool fails(Failing call = Everything)
+inline bool fails(const std::string &path, Failing call = Everything)
 {
     announce();
-    return isRefused(call);
+    return isRefused(path, call);
+}
+inline std::string pathOf(int file)
+{
+    char path[4096];
+    const ssize_t length = ::readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), path, sizeof path);
+    return {path, size_t(std::max<ssize_t>(length, 0))};
 }
 
 /// What a call answers that does `work`.
-inline int answer(Failing call, const auto &work)
+inline int answer(const char *path, Failing call, const auto &work)
 {
-    const bool fails = SystemCalls::fails(call);
+    const bool fails = SystemCalls::fails(path, call);
     if (fails && !obeys)
         return -1;
     const int result = int(work());
@@ -122,7 +132,7 @@ int open(const char *path, int flags, ...)
     va_end(rest);
     if (std::string_view(path).starts_with("/proc/")) // no drive has these, and others wait until the list of mounted ones is read
         return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
-    const bool fails = SystemCalls::fails();
+    const bool fails = SystemCalls::fails(path);
     if ((fails && !SystemCalls::obeys) || (flags & O_CREAT && SystemCalls::refuses(path)))
         return -1;
     const int file = int(::syscall(SYS_openat, AT_FDCWD, SystemCalls::found(path).c_str(), flags, mode));
@@ -142,7 +152,7 @@ int renameat2(int fromFolder, const char *from, int toFolder, const char *to, un
 {
     if (flags & RENAME_NOREPLACE ? SystemCalls::refuses(to) : SystemCalls::refusesName(to))
         return -1;
-    return SystemCalls::answer(SystemCalls::Renames, [&]() -> long {
+    return SystemCalls::answer(from, SystemCalls::Renames, [&]() -> long {
         if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive && !(SystemCalls::isStick && flags & RENAME_EXCHANGE))
             return ::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
         errno = EINVAL;
@@ -153,7 +163,7 @@ int rename(const char *from, const char *to) noexcept
 {
     if (SystemCalls::refusesName(to))
         return -1;
-    return SystemCalls::answer(SystemCalls::Everything, [&] {
+    return SystemCalls::answer(from, SystemCalls::Everything, [&] {
         const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
         const long answer = ::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags);
         if (answer != 0 && SystemCalls::isOldServer && errno == EEXIST)
@@ -163,7 +173,7 @@ int rename(const char *from, const char *to) noexcept
 }
 int link(const char *from, const char *to) noexcept
 {
-    return SystemCalls::answer(SystemCalls::Everything, [&]() -> long {
+    return SystemCalls::answer(from, SystemCalls::Everything, [&]() -> long {
         if (!SystemCalls::isOldServer && !SystemCalls::isStick)
             return ::syscall(SYS_linkat, AT_FDCWD, from, AT_FDCWD, to, 0);
         errno = SystemCalls::isStick ? EPERM : EIO; // as drives of the web say
@@ -172,29 +182,29 @@ int link(const char *from, const char *to) noexcept
 }
 int stat(const char *path, struct stat *status) noexcept
 {
-    if (SystemCalls::fails())
+    if (SystemCalls::fails(path))
         return -1;
     return ::fstatat(AT_FDCWD, SystemCalls::found(path).c_str(), status, 0);
 }
 int lstat(const char *path, struct stat *status) noexcept
 {
-    if (SystemCalls::fails(SystemCalls::Names))
+    if (SystemCalls::fails(path, SystemCalls::Names))
         return -1;
     return ::fstatat(AT_FDCWD, SystemCalls::found(path).c_str(), status, AT_SYMLINK_NOFOLLOW);
 }
 int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
 {
-    if (*path ? SystemCalls::fails() : SystemCalls::isRefused()) // what is open already was told of then
+    if (*path ? SystemCalls::fails(path) : SystemCalls::failing && SystemCalls::isRefused(SystemCalls::pathOf(folder))) // what is open already was told of then
         return -1;
     return int(::syscall(SYS_statx, folder, SystemCalls::isStick && *path ? SystemCalls::found(path).c_str() : path, flags, mask, status));
 }
 int unlink(const char *path) noexcept
 {
-    return SystemCalls::answer(SystemCalls::Everything, [&] { return ::syscall(SYS_unlinkat, AT_FDCWD, path, 0); });
+    return SystemCalls::answer(path, SystemCalls::Everything, [&] { return ::syscall(SYS_unlinkat, AT_FDCWD, path, 0); });
 }
 int fsync(int file)
 {
-    if (SystemCalls::fails())
+    if (SystemCalls::fails(SystemCalls::pathOf(file)))
         return -1;
     ++SystemCalls::synchronised;
     const int result = int(::syscall(SYS_fsync, file));

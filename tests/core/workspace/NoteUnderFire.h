@@ -15,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <array>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -37,7 +38,11 @@ public:
     explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
     {
         std::signal(SIGXFSZ, SIG_IGN);
-        [[maybe_unused]] static const bool isSet = (SystemCalls::before = beforeSystemCall, true); // threads may outlast a run
+        [[maybe_unused]] static const bool isReady = [] { // once: threads may outlast a run
+            SystemCalls::before = beforeSystemCall;
+            SystemCalls::elsewhere = QFile::encodeName(AppFolders::state()).toStdString();
+            return true;
+        }();
         QDir(AppFolders::state()).removeRecursively(); // what other runs have left
         m_isRacing = chance(4);
         QDir().mkpath(folder());
@@ -123,14 +128,24 @@ private:
     // The user.
     void open()
     {
-        if (m_session || !QFileInfo::exists(m_file))
+        if (m_session)
             return;
-        auto opened = DocumentSession::open(m_file, chance(2), MemoryEditor::factory(m_editor));
-        if (!opened)
+        if (QFileInfo::exists(m_file)) {
+            auto opened = DocumentSession::open(m_file, chance(2), MemoryEditor::factory(m_editor));
+            if (!opened)
+                return;
+            note(u"open"_s);
+            m_session = *std::move(opened);
+            m_promised = words(editorText());
+        } else if (chance(2)) {
+            note(u"a new note"_s);
+            m_session = DocumentSession::create(m_file, u"[[0]] "_s + newWord(), MemoryEditor::factory(m_editor));
+            m_promised.clear();
+            QObject::connect(m_session.get(), &DocumentSession::created, [this] { m_file = m_session->file(); });
+            m_session->setNew(); // else nobody has written it
+        } else {
             return;
-        note(u"open"_s);
-        m_session = *std::move(opened);
-        m_promised = words(editorText());
+        }
         QObject::connect(m_session.get(), &DocumentSession::saved, [this] {
             if (!m_session->isDirty())
                 m_promised = words(m_editor->committedMarkdownText());
@@ -353,7 +368,7 @@ private:
     {
         if (chance(6)) {
             SystemCalls::obeys = chance(2);
-            SystemCalls::failing = chance(2) ? SystemCalls::Renames : SystemCalls::Names;
+            SystemCalls::failing = std::array{SystemCalls::Renames, SystemCalls::Names, SystemCalls::Everything}[m_random() % 3];
             note(u"the drive fails%1"_s.arg(SystemCalls::obeys ? u", and obeys"_s : QString()));
             work();
             SystemCalls::failing = SystemCalls::Nothing;
@@ -562,7 +577,8 @@ private:
             m_session->finishWork();
             m_session->saveNow();
             m_session->finishWork();
-            const bool isSettled = m_session->conflict() || (!m_session->isDirty() && !m_session->saveFailed());
+            const bool isHomeless = m_session->isNew() && !QFileInfo::exists(QFileInfo(m_session->file()).path());
+            const bool isSettled = m_session->conflict() || isHomeless || (!m_session->isDirty() && !m_session->saveFailed());
             if (!isSettled)
                 return u"never saved"_s;
         }
