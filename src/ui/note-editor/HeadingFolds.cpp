@@ -1,5 +1,7 @@
 #include "ui/note-editor/HeadingFolds.h"
 
+#include "ui/note-editor/LineBlocks.h"
+
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -151,17 +153,19 @@ void HeadingFolds::textEdited(const TextEdit &edit)
     m_mayExist = m_mayExist || (isRestored && !m_store.runs(headingMark, edit.range).isEmpty());
     if (!m_mayExist)
         return;
-    const StructureLine &line = m_lines.lineAt(edit.range.location);
     if (isRestored) {
         if (isHidden(edit.range.location))
             m_restored = edit.range.location;
         return;
     }
     const Batch batch(m_store);
-    if (!isHidden(line.start))
-        m_store.removeAttribute(hiddenMark, line.range());
-    if (line.end() < edit.range.end())
-        m_store.removeAttribute(headingMark, TextRange::between(line.end(), edit.range.end()));
+    for (const TextEdit &part : LineBlocks::editedParts(m_lines.structure(), edit)) {
+        const StructureLine &line = m_lines.lineAt(part.range.location);
+        if (!isHidden(line.start))
+            m_store.removeAttribute(hiddenMark, line.range());
+        if (line.end() < part.range.end())
+            m_store.removeAttribute(headingMark, TextRange::between(line.end(), part.range.end()));
+    }
 }
 
 void HeadingFolds::reconcile(bool tells)

@@ -169,8 +169,7 @@ void MarkdownEditor::storeEdited(const TextEdit &edit)
     const DocumentStructure before = m_lines.structure();
     const auto title = m_lines.titleLine();
     m_lines.textEdited(edit, m_caret);
-    for (const TextEdit &part : LineBlocks::editedParts(m_lines.structure(), edit))
-        m_folds.textEdited(part);
+    m_folds.textEdited(edit);
     linesRenewed(before, edit);
     restyleTitle(title, edit);
     if (m_store.length() > longText)

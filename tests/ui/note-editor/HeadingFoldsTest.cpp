@@ -124,6 +124,13 @@ private slots:
         note.moveTo(0);
         note.undo();
         QCOMPARE(note.shown(), sample.split(u'\n').join(u'|'));
+
+        note.moveTo(0);
+        note.editor.folds().foldAll();
+        note.editor.store().replace({{{2, 1}, u"x"_s}, {{note.find(u"b"_s), 1}, u"x"_s}, {{note.find(u"f"_s), 1}, u"x"_s}});
+        note.editor.textDidChange();
+        note.undo(); // the first place is to be seen as it is
+        QCOMPARE(note.shown(), u"# t|## a|## e"_s);
     }
 
     void undoBringsBackFoldedSections()
