@@ -63,6 +63,7 @@ struct Table {
     QMutex mutex;
     FileDescriptor changes;
     QList<Mount> mounts;
+    QSet<QString> vaults;          ///< where encrypted folders have been unlocked since the start
     QHash<QString, QString> known; ///< where a disk is mounted, by the places that belong to it
 
     /// Each file that is written asks for them, and they hardly ever change.
@@ -72,8 +73,13 @@ struct Table {
         const bool isFirst = !changes;
         if (isFirst)
             changes = FileDescriptor(::open(MountedDisks::changesFile, O_RDONLY | O_CLOEXEC));
-        if (isFirst || ::poll(&source, 1, 0) != 0)
+        if (isFirst || ::poll(&source, 1, 0) != 0) {
             mounts = readMounts();
+            for (const Mount &mount : std::as_const(mounts)) {
+                if (mount.isVault)
+                    vaults.insert(mount.folder);
+            }
+        }
         return mounts;
     }
 };
@@ -209,14 +215,15 @@ bool MountedDisks::isMounted(const QString &disk)
     return std::ranges::any_of(table().current(), [&disk](const Mount &mount) { return mount.folder == disk; });
 }
 
-QStringList MountedDisks::vaults()
+QStringList MountedDisks::vaults(Vaults which)
 {
     const QMutexLocker locker(&table().mutex);
-    QSet<QString> vaults;
+    QSet<QString> unlocked;
     for (const Mount &mount : table().current()) {
         if (mount.isVault)
-            vaults.insert(mount.folder);
+            unlocked.insert(mount.folder);
     }
+    const QSet<QString> &vaults = which == Vaults::Unlocked ? unlocked : table().vaults;
     QStringList places = vaults.values();
     for (const auto &[place, mount] : table().known.asKeyValueRange()) {
         if (vaults.contains(mount) && place != mount)

@@ -39,8 +39,9 @@ QString holding(const QString &path);
 bool isMounted(const QString &disk);
 /// Whether the path belongs to a disk that was there when somebody worked in its folder, and isn't now.
 bool isAway(const QString &path);
-/// Where encrypted folders are unlocked now.
-QStringList vaults();
+/// Where encrypted folders are unlocked, or have been since the start: notes of theirs may still be open.
+enum class Vaults { Unlocked, All };
+QStringList vaults(Vaults which);
 /// The disks of the folder, and of those in it, that were there and aren't now.
 QStringList missing(const QString &folder);
 /// Why something failed: errno's answer for a path, or ENOMEDIUM when there is nothing because its disk is away.

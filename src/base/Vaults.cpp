@@ -13,7 +13,7 @@ bool isWithin(const QString &path, const QString &folder) { return path == folde
 QString Vaults::around(const QString &item, const QString &place)
 {
     QString around;
-    for (const QString &vault : MountedDisks::vaults()) {
+    for (const QString &vault : MountedDisks::vaults(MountedDisks::Vaults::All)) {
         if (isWithin(item, vault) && !isWithin(place, vault) && vault.size() > around.size())
             around = vault;
     }
@@ -22,7 +22,7 @@ QString Vaults::around(const QString &item, const QString &place)
 
 QStringList Vaults::within(const QString &folder)
 {
-    QStringList vaults = MountedDisks::vaults();
+    QStringList vaults = MountedDisks::vaults(MountedDisks::Vaults::Unlocked);
     vaults.removeIf([&folder](const QString &vault) { return !isWithin(vault, folder); });
     return vaults;
 }

@@ -10,7 +10,7 @@
 /// later.
 namespace Vaults {
 
-/// Where the one is unlocked in which the item lies. Empty when there is none, and when `place` lies in it, too.
+/// Where the one is unlocked, or was, in which the item lies. Empty when there is none, and when `place` lies in it, too.
 QString around(const QString &item, const QString &place);
 /// Where some are unlocked in a folder, or one in its place. Whoever moved the folder would take them along, and the next time they aren't
 /// found.

@@ -280,6 +280,9 @@ private slots:
         QTRY_COMPARE(m_user.asked.size(), 6);
         QCOMPARE(read(u"notes/Work/private/b.md"_s), u"secret"_s);
         QVERIFY(lock(u"notes/Work/private"_s));
+        const AttachmentStore pictures = AttachmentStore::of(path(u"notes"_s), vault + u"/b.md"_s); // it may still be open
+        QVERIFY(pictures.importImage("picture", u"png"_s).error);
+        QVERIFY(isBare(u"notes/Work/private"_s) && !QFile::exists(path(u"notes/_Attachments"_s)));
         QCOMPARE(files(u"notes"_s).filter(u".md"_s), (QStringList{u".trash/Work/private/旅/old.md"_s, u".trash/x.md"_s, u"_Archive/Work/private/旅/old.md"_s}));
     }
 
