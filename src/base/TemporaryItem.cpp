@@ -213,7 +213,10 @@ bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
 {
     // Where nobody looks for it, nobody can replace it between the look and the end.
     const QString hidden = QFileInfo(file).path() + u'/' + randomName();
-    if (FileContents::read(file) != contents || renameWithoutReplacing(file, hidden) != 0)
+    if (FileContents::read(file) != contents)
+        return false;
+    const int error = renameWithoutReplacing(file, hidden);
+    if (error != 0 && !isDriveFailing(error)) // else it may be hidden all the same
         return false;
     return Leftovers::removeOnly(hidden, {contents}, file) == Leftovers::Found::Known;
 }

@@ -2,6 +2,7 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/RescueCopy.h"
+#include "base/TemporaryItem.h"
 #include "tests/base/ChildProcess.h"
 #include "tests/base/SystemCalls.h"
 
@@ -418,30 +419,35 @@ private slots:
     /// Renaming works, but every answer says that it didn't: the program may end before it finds out.
     void whatADriveHidesMeanwhileIsKeptForTheNextStart()
     {
-        int calls = 1;
-        for (int moment = 1; moment <= calls; ++moment) {
-            const QTemporaryDir folder(quickFolder());
-            const QString file = folder.filePath(u"note.md"_s);
-            QDir(AppFolders::state()).removeRecursively();
-            QVERIFY(FileWriter::create(file, "old"));
-            calls = 0;
-            SystemCalls::before = [&, here = QThread::currentThread()] {
-                QFile other(file);
-                if (QThread::currentThread() == here && ++calls == moment && other.open(QIODevice::WriteOnly))
-                    other.write("theirs");
-            };
-            SystemCalls::failing = SystemCalls::Renames;
-            SystemCalls::obeys = true;
-            (void)FileWriter::write(file, "saved", {}, "old");
-            SystemCalls::before = nullptr;
-            SystemCalls::failing = SystemCalls::Nothing;
-            SystemCalls::obeys = false;
-            QByteArray found;
-            for (const QString &place : {folder.path(), AppFolders::state()}) {
-                for (const QString &name : QDir(place).entryList(QDir::Files))
-                    found += contents(place + u'/' + name);
+        const auto save = [](const QString &file) { (void)FileWriter::write(file, "saved", {}, "old"); };
+        const auto remove = [](const QString &file) { TemporaryItem::removeOnly(file, "old"); };
+        for (const std::function<void(const QString &)> &work : {std::function<void(const QString &)>(save), {remove}}) {
+            for (int moment = 1, calls = 0;; ++moment) {
+                const QTemporaryDir folder(quickFolder());
+                const QString file = folder.filePath(u"note.md"_s);
+                QDir(AppFolders::state()).removeRecursively();
+                QVERIFY(FileWriter::create(file, "old"));
+                calls = 0;
+                SystemCalls::before = [&, here = QThread::currentThread()] {
+                    QFile other(file);
+                    if (QThread::currentThread() == here && ++calls == moment && other.open(QIODevice::WriteOnly))
+                        other.write("theirs");
+                };
+                SystemCalls::failing = SystemCalls::Renames;
+                SystemCalls::obeys = true;
+                work(file);
+                SystemCalls::before = nullptr;
+                SystemCalls::failing = SystemCalls::Nothing;
+                SystemCalls::obeys = false;
+                if (calls < moment) // it was over
+                    break;
+                QByteArray found;
+                for (const QString &place : {folder.path(), AppFolders::state()}) {
+                    for (const QString &name : QDir(place).entryList(QDir::Files))
+                        found += contents(place + u'/' + name);
+                }
+                QVERIFY2(found.contains("theirs"), found + QByteArray::number(moment));
             }
-            QVERIFY2(found.contains("theirs"), found + QByteArray::number(moment));
         }
     }
 
