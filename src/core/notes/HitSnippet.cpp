@@ -147,8 +147,10 @@ QString readable(QStringView line, qsizetype start, bool isCode)
         return Trim::blanks(SnippetLine::code(start > 0 ? line.sliced(start) : whole)).toString();
     if (whole.isEmpty() || CodeFence::opening(whole) || whole.startsWith("!["_L1) || SnippetLine::isRule(whole))
         return {};
-    if (start > 0)
-        return Trim::blanks(SnippetLine::plain(line, {InlineSpan::Kind::Footnote}, start)).toString();
+    if (start > 0) {
+        const QString rest = SnippetLine::plain(line, {InlineSpan::Kind::Footnote}, start);
+        return Trim::blanks(whole.startsWith(u'|') ? SnippetLine::withCellsApart(rest) : rest).toString();
+    }
     const auto heading = SnippetLine::heading(whole);
     return Trim::blanks(SnippetLine::plain(SnippetLine::withoutMarkers(heading ? heading->text : whole))).toString();
 }

@@ -57,14 +57,17 @@ QString SnippetLine::withoutMarkers(QStringView line)
         text = removing(quote, removing(callout, text));
     if (!text.isEmpty() && (u"-*+"_s.contains(text[0]) || text[0].isDigit()))
         text = removing(marker, text);
-    if (text.startsWith(u'|')) { // a table's row: its cells, apart from each other
-        static const Pattern bar(uR"(\s*(?<!\\)\|\s*)");
-        text = bar.replace(text, [](const Pattern::Match &) { return u"  "_s; });
-        text.replace("\\|"_L1, "|"_L1);
-    }
+    if (text.startsWith(u'|'))
+        text = withCellsApart(text);
     if (text.startsWith("[^"_L1))
         text = removing(footnote, text);
     return Trim::blanks(text).toString();
+}
+
+QString SnippetLine::withCellsApart(const QString &row)
+{
+    static const Pattern bar(uR"(\s*(?<!\\)\|\s*)");
+    return bar.replace(row, [](const Pattern::Match &) { return u"  "_s; }).replace("\\|"_L1, "|"_L1);
 }
 
 QString SnippetLine::plain(QStringView line, std::initializer_list<InlineSpan::Kind> without, qsizetype from)

@@ -17,6 +17,8 @@ std::optional<Heading> heading(QStringView line);
 bool isRule(QStringView line);
 /// Without the marker of a callout, a list item, a task, a quote or a footnote, and without a table's bars.
 QString withoutMarkers(QStringView line);
+/// A table's row, or the rest of one, without its bars.
+QString withCellsApart(const QString &row);
 /// What is shown of a line from a place on; of these kinds of markup, nothing.
 QString plain(QStringView line, std::initializer_list<InlineSpan::Kind> without = {InlineSpan::Kind::Footnote}, qsizetype from = 0);
 /// What a line between fences says: its signs are text.

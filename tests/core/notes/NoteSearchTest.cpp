@@ -96,6 +96,8 @@ private slots:
         QTest::addColumn<QString>("query");
         QTest::addColumn<QString>("snippet");
         QTest::newRow("window inside a link") << u"# 題\n[名](https://example.com/a?b=1) と目印"_s << u"目印"_s << u"名 と目印"_s;
+        QTest::newRow("window inside a table") << u"# 題\n| Zeit | Gewicht |\n| --- | --- |\n| 2. Mai | 14:15 | 3150 |\n| 3. Mai | 9:30 | 3200 |"_s
+                                               << u"3150"_s << u"2. Mai  14:15  3150 3. Mai  9:30  3200"_s;
         QTest::newRow("window inside a link between notes") << u"# 題\nLe [[Longue description]], et le mot"_s << u"mot"_s << u"…Longue description, et le mot"_s;
         QTest::newRow("text before front matter") << u"---\ntags:\n  - lager\nort: Kiel\n---\n# 題\n最初\nIm Lager\n"_s << u"lager"_s << u"Im Lager"_s;
         QTest::newRow("front matter alone says all") << u"---\ntags:\n  - lager\nort: Kiel\n---\n# 題\nIm Lager\n"_s << u"kiel lager"_s << u"lager ort: Kiel 題 Im Lager"_s;
