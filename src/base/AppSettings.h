@@ -42,6 +42,7 @@ inline const Setting<bool> suggestsTitles{u"title.autoSuggest"_s, true, shared};
 // The workspace.
 inline const Setting<QString> workspaceFolder{u"workspace.rootPath"_s, {}};
 inline const Setting<QStringList> disks{u"workspace.disk"_s, {}}; ///< where disks were mounted that hold folders of notes
+inline const Setting<QStringList> vaults{u"workspace.vaults"_s, {}}; ///< which of them were encrypted folders
 inline const Setting<QStringList> recentFolders{u"workspace.recentFolders"_s, {}};
 inline const Setting<QString> lastNote{u"workspace.lastNote"_s, {}};
 inline const Setting<QString> attachmentsFolder{u"attachments.folder"_s, {}, shared}; ///< below the workspace; empty: the usual one

@@ -63,8 +63,8 @@ struct Table {
     QMutex mutex;
     FileDescriptor changes;
     QList<Mount> mounts;
-    QSet<QString> vaults;          ///< where encrypted folders have been unlocked since the start
     QHash<QString, QString> known; ///< where a disk is mounted, by the places that belong to it
+    QSet<QString> vaults;          ///< which of these disks are encrypted folders
 
     /// Each file that is written asks for them, and they hardly ever change.
     const QList<Mount> &current()
@@ -73,13 +73,8 @@ struct Table {
         const bool isFirst = !changes;
         if (isFirst)
             changes = FileDescriptor(::open(MountedDisks::changesFile, O_RDONLY | O_CLOEXEC));
-        if (isFirst || ::poll(&source, 1, 0) != 0) {
+        if (isFirst || ::poll(&source, 1, 0) != 0)
             mounts = readMounts();
-            for (const Mount &mount : std::as_const(mounts)) {
-                if (mount.isVault)
-                    vaults.insert(mount.folder);
-            }
-        }
         return mounts;
     }
 };
@@ -115,9 +110,10 @@ QList<Mount> MountedDisks::of(const QString &folder)
     return mounts;
 }
 
-void MountedDisks::remember(const QStringList &disks)
+void MountedDisks::remember(const QStringList &disks, const QStringList &vaults)
 {
     const QMutexLocker locker(&table().mutex);
+    table().vaults.unite({vaults.begin(), vaults.end()});
     for (const QString &disk : disks) {
         if (!disk.isEmpty())
             table().known.insert(disk, disk);
@@ -137,6 +133,7 @@ void MountedDisks::forgetOthers(const QString &folder)
 {
     const QMutexLocker locker(&table().mutex);
     table().known.removeIf([&folder](QHash<QString, QString>::iterator item) { return folder.isEmpty() || !isNear(item.key(), folder); });
+    table().vaults.removeIf([](const QString &vault) { return !table().known.contains(vault); });
 }
 
 QStringList MountedDisks::missing(const QString &folder)
@@ -171,8 +168,11 @@ void MountedDisks::update(const QString &folder)
     const QList<Mount> mounts = of(folder);
     const QMutexLocker locker(&table().mutex);
     QStringList disks = table().known.values(); // those that are away, too
-    for (const Mount &mount : mounts)
+    for (const Mount &mount : mounts) {
         disks.append(mount.folder);
+        if (mount.isVault)
+            table().vaults.insert(mount.folder);
+    }
     disks.sort(); // the innermost counts
     for (const QString &disk : std::as_const(disks)) {
         if (!isNear(place, disk))
@@ -218,17 +218,19 @@ bool MountedDisks::isMounted(const QString &disk)
 QStringList MountedDisks::vaults(Vaults which)
 {
     const QMutexLocker locker(&table().mutex);
-    QSet<QString> unlocked;
+    QSet<QString> vaults;
     for (const Mount &mount : table().current()) {
         if (mount.isVault)
-            unlocked.insert(mount.folder);
+            vaults.insert(mount.folder);
     }
-    const QSet<QString> &vaults = which == Vaults::Unlocked ? unlocked : table().vaults;
     QStringList places = vaults.values();
+    if (which == Vaults::All)
+        vaults.unite(table().vaults);
     for (const auto &[place, mount] : table().known.asKeyValueRange()) {
-        if (vaults.contains(mount) && place != mount)
-            places.append(place); // by way of a link
+        if (vaults.contains(mount) && !places.contains(place))
+            places.append(place); // locked, or by way of a link
     }
+    places.sort();
     return places;
 }
 

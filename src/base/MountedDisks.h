@@ -20,8 +20,8 @@ struct Mount {
 /// The disks on which the folder lies and those that are mounted in it. The system's own isn't among them.
 QList<Mount> of(const QString &folder);
 
-/// Where disks were mounted in earlier starts.
-void remember(const QStringList &disks);
+/// Where disks were mounted in earlier starts, and which of them were encrypted folders.
+void remember(const QStringList &disks, const QStringList &vaults);
 /// For the next start.
 QStringList remembered();
 /// But for those of this folder.
@@ -39,7 +39,7 @@ QString holding(const QString &path);
 bool isMounted(const QString &disk);
 /// Whether the path belongs to a disk that was there when somebody worked in its folder, and isn't now.
 bool isAway(const QString &path);
-/// Where encrypted folders are unlocked, or have been since the start: notes of theirs may still be open.
+/// Where encrypted folders are unlocked; `All`: or were, since people may go on writing there.
 enum class Vaults { Unlocked, All };
 QStringList vaults(Vaults which);
 /// The disks of the folder, and of those in it, that were there and aren't now.

@@ -99,13 +99,24 @@ FileMover::Moved findGone(const QString &folder, const std::optional<FileReferen
     return FoundMoves::widest({folder, now});
 }
 
+/// For the next start.
+void storeDisks()
+{
+    const auto store = [](const Setting<QStringList> &setting, const QStringList &disks) {
+        if (disks != setting.value())
+            setting.set(disks);
+    };
+    store(AppSettings::disks, MountedDisks::remembered());
+    store(AppSettings::vaults, MountedDisks::vaults(MountedDisks::Vaults::All));
+}
+
 } // namespace
 
 Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     : QObject(parent)
     , m_questions(questions)
 {
-    MountedDisks::remember(AppSettings::disks.value());
+    MountedDisks::remember(AppSettings::disks.value(), AppSettings::vaults.value());
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
@@ -290,14 +301,7 @@ void Workspace::enter(const QString &root, const std::optional<QJsonValue> &sett
 /// While they are away in another start, nobody takes the empty folders there for them.
 void Workspace::rememberDisks()
 {
-    const auto look = [root = m_root] {
-        MountedDisks::update(root);
-        return MountedDisks::remembered();
-    };
-    m_files.async(look, m_events.get(), [](const QStringList &disks) {
-        if (disks != AppSettings::disks.value())
-            AppSettings::disks.set(disks);
-    });
+    m_files.async([root = m_root] { return MountedDisks::update(root); }, m_events.get(), storeDisks);
 }
 
 /// For what nobody waits for when the folder is opened.
@@ -417,7 +421,7 @@ void Workspace::clearRecentFolders()
 {
     RecentFolders::clear();
     MountedDisks::forgetOthers(m_root);
-    AppSettings::disks.set(MountedDisks::remembered());
+    storeDisks();
     emit recentFoldersChanged();
 }
 

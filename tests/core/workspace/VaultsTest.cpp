@@ -95,7 +95,7 @@ class VaultsTest : public QObject {
 private slots:
     void init()
     {
-        for (const QString &key : {AppSettings::workspaceFolder.key, AppSettings::lastNote.key, AppSettings::recentFolders.key, AppSettings::disks.key})
+        for (const QString &key : {AppSettings::workspaceFolder.key, AppSettings::lastNote.key, AppSettings::recentFolders.key, AppSettings::disks.key, AppSettings::vaults.key})
             Settings::shared().remove(key);
         MountedDisks::forgetOthers({});
         QDir(AppFolders::state()).removeRecursively();
@@ -280,10 +280,18 @@ private slots:
         QTRY_COMPARE(m_user.asked.size(), 6);
         QCOMPARE(read(u"notes/Work/private/b.md"_s), u"secret"_s);
         QVERIFY(lock(u"notes/Work/private"_s));
-        const AttachmentStore pictures = AttachmentStore::of(path(u"notes"_s), vault + u"/b.md"_s); // it may still be open
-        QVERIFY(pictures.importImage("picture", u"png"_s).error);
-        QVERIFY(isBare(u"notes/Work/private"_s) && !QFile::exists(path(u"notes/_Attachments"_s)));
         QCOMPARE(files(u"notes"_s).filter(u".md"_s), (QStringList{u".trash/Work/private/旅/old.md"_s, u".trash/x.md"_s, u"_Archive/Work/private/旅/old.md"_s}));
+
+        // While it is locked, its notes may still be open, and people may begin new ones there.
+        for (const bool isNextStart : {false, true}) {
+            if (isNextStart) {
+                end();
+                start();
+                QVERIFY(open(u"notes"_s));
+            }
+            QVERIFY(AttachmentStore::of(path(u"notes"_s), vault + u"/b.md"_s).importImage("picture", u"png"_s).error);
+            QVERIFY(isBare(u"notes/Work/private"_s) && !QFile::exists(path(u"notes/_Attachments"_s)));
+        }
     }
 
     void wordsComeBackWhereverTheDiskIs()
