@@ -8,6 +8,7 @@
 #include "base/RightOfWay.h"
 #include "base/SerialQueue.h"
 #include "base/Spelling.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/notes/FoundMoves.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/MovedNotes.h"
@@ -397,8 +398,10 @@ std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
 {
     if (const auto date = dates.constFind(path); date != dates.cend())
         return *date;
-    const auto known = notes.constFind(path);
-    return known == notes.cend() ? std::nullopt : std::optional((*known)->created);
+    if (const auto known = notes.constFind(path); known != notes.cend())
+        return (*known)->created;
+    const auto gone = std::ranges::find_if(latelyGone, [&path](const auto &note) { return note.second->path == path; }); // for a moment only
+    return gone == latelyGone.cend() ? std::nullopt : std::optional(gone->second->created);
 }
 
 QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
@@ -411,8 +414,10 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
         left.insert(note->path);
     }
     latelyCome.removeIf([&](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path) || left.contains(note.second.path); });
-    for (const FoundMoves::Come &note : come)
-        latelyCome.append({QDeadlineTimer(patience), note});
+    for (const FoundMoves::Come &note : come) {
+        if (!CloudConflicts::noteOf(note.path)) // put aside for a newer one, the old version is the same file
+            latelyCome.append({QDeadlineTimer(patience), note});
+    }
     if (latelyGone.isEmpty() || latelyCome.isEmpty())
         return {};
     QList<NoteSummary> allGone;

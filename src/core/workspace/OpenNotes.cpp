@@ -161,10 +161,13 @@ void OpenNotes::prepare(DocumentSession &session)
     fill(session.sources(), session);
     session.requests() = requests;
     session.setSearch({m_around.library.root(), [this, &session](const QString &file) { return follow(session, file); }});
-    session.setCreation([this, &session] {
-        const NoteSummary *const note = m_around.library.note(session.file());
-        return note ? std::optional((*note)->created) : std::nullopt;
+    // Sync programs take a file away before they bring another version: what was known of it still holds.
+    session.setCreation([this, &session, created = std::optional<FileTime>()]() mutable {
+        if (const NoteSummary *const note = m_around.library.note(session.file()))
+            created = std::min(created.value_or((*note)->created), (*note)->created);
+        return created;
     });
+    session.creationDate();
 }
 
 void OpenNotes::connectSession(DocumentSession &session)

@@ -159,6 +159,14 @@ private slots:
         QVERIFY(QFile::remove(path(u"仕事/旅.md"_s)));
         QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"夏.md"_s)), old);
 
+        // After a conflict, the old version is put aside before the other one comes.
+        const QString summer = path(u"夏.md"_s), aside = path(u"夏.sync-conflict-20270101-120000-ABCDEFG.md"_s);
+        QVERIFY(QFile::rename(summer, aside));
+        indexer.updateAndWait({summer, aside}, root());
+        write(u"夏.md"_s, "# 夏\n山へ\n");
+        indexer.updateAndWait({summer}, root());
+        QCOMPARE(created(indexer.loadAndWait(root()), summer), old);
+
         // Another note of that name, made at the same moment, and one that only begins alike.
         write(u"甲/index.md"_s, "# index\n[[メモ3]] 甲の目次\n");
         write(u"甲/短い.md"_s, "# 短い\n予定\n");
