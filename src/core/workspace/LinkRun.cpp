@@ -7,6 +7,7 @@
 #include "base/PathCheck.h"
 #include "base/RightOfWay.h"
 #include "base/Threads.h"
+#include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentFolders.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
@@ -37,6 +38,14 @@ MovedLinks::Follow linksLeft(const QString &note, const MoveRecord &record)
 {
     QFile file(note);
     return file.open(QIODevice::ReadOnly) && FileDates::born(file.handle()) < record.begun() ? MovedLinks::Follow::AllLinks : MovedLinks::Follow::DeadLinks;
+}
+
+/// A new note gets its name. Nobody else has heard of the first one yet, so there are no links to look for that nobody here knows.
+bool isFirstName(const FileMover::Moved &move)
+{
+    constexpr qint64 young = 600'000'000'000;
+    const auto created = FileNamer::isUntitled(NotePaths::baseName(move.from)) ? FileDates::created(move.to) : std::nullopt;
+    return created && created->nanoseconds > FileTime::now().nanoseconds - young;
 }
 
 /// The moves, and with them those of copies that hold what couldn't be saved when the program ended. Such a copy was made where
@@ -202,7 +211,7 @@ QStringList LinkRun::news(const QString &root, const LibraryContents &library, c
 {
     QSet<QString> found;
     QStringList folders;
-    if (links.concernOthers())
+    if (links.concernOthers() && !std::ranges::all_of(moves, isFirstName))
         folders = {root, SystemFolders::path(root, SystemFolders::trash)};
     for (const FileMover::Moved &move : moves) {
         if (QFileInfo(move.to).isDir())
