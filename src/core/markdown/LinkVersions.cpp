@@ -74,12 +74,17 @@ QString LinkVersions::titledAs(const QString &other, const QString &text)
     return QString(text).replace(former->range.location, former->range.length, other.sliced(title->range.location, title->range.length));
 }
 
-QString LinkVersions::linkedAs(const QString &other, const QString &text)
+QString LinkVersions::linkedAs(const QString &after, const QString &before, const QString &text)
 {
-    const QList<TextRange> ranges = addresses(text), others = addresses(other);
+    const QList<TextRange> old = addresses(before), now = addresses(after);
+    QHash<QString, QString> places;
+    for (qsizetype i = 0; old.size() == now.size() && i < old.size(); ++i)
+        places.insert(before.sliced(old[i].location, old[i].length), after.sliced(now[i].location, now[i].length));
     QList<TextReplacement> edits;
-    for (qsizetype i = 0; ranges.size() == others.size() && i < ranges.size(); ++i)
-        edits.append({ranges[i], other.sliced(others[i].location, others[i].length)});
+    for (const TextRange &range : addresses(text)) {
+        if (const auto place = places.constFind(text.sliced(range.location, range.length)); place != places.cend())
+            edits.append({range, *place});
+    }
     return LinkEdits::apply(edits, text).value_or(text);
 }
 

@@ -12,8 +12,8 @@ bool differInFolders(const QString &one, const QString &other);
 
 /// The text with the title line of the other, if both have one.
 QString titledAs(const QString &other, const QString &text);
-/// The text with its links leading where those of the other lead, if both have as many.
-QString linkedAs(const QString &other, const QString &text);
+/// The text with the links that it shares with `before` leading where they lead in `after`, which has as many.
+QString linkedAs(const QString &after, const QString &before, const QString &text);
 
 /// `text` was written from `before`, of which somebody else has made `after`: what both together say. Nothing when more than links and
 /// title differs there, or when the same ones were changed here.

@@ -135,16 +135,17 @@ void CloudConflicts::settle(const QString &root)
 std::optional<QString> CloudConflicts::noteOf(const QString &version)
 {
     static const Pattern mark(uR"((?:\.sync-conflict-\d{8}-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy[^()]*\))(?=\.[^.]+$))");
-    const auto found = NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
+    const auto found = version.contains("conflict"_L1) && NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
     return found ? std::optional(QString(version).remove(found->range().location, found->range().length)) : std::nullopt;
 }
 
-void CloudConflicts::settleNote(const QString &version, const QString &note)
+void CloudConflicts::settleNote(const QString &version, const QString &note, const std::function<QString(const QString &text)> &followed)
 {
     const auto bytes = FileContents::read(version);
     const auto other = bytes ? NoteEncoding::decode(*bytes) : std::nullopt;
     const auto current = other ? NoteFile::read(note) : std::nullopt;
     const auto title = [&note](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
-    if (current && title(*other) == title(current->text) && NoteWords(*other).areIn(NoteWords(current->text)))
+    const auto words = [&followed](const QString &text) { return NoteWords(followed(text), NoteWords::Links::Named); };
+    if (current && title(*other) == title(current->text) && words(*other).areIn(words(current->text)))
         TemporaryItem::removeOnly(version, *bytes);
 }

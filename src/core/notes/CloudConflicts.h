@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 
 /// Two computers changed a workspace's pins, orders or settings before they saw each other's change. Sync programs put the second
@@ -17,7 +18,8 @@ void settle(const QString &root);
 
 /// The note beside which a sync program has put this version.
 std::optional<QString> noteOf(const QString &version);
-/// Removes the version when `note` has all its words: mostly, only links have followed a move in it.
-void settleNote(const QString &version, const QString &note);
+/// Removes the version when `note` has all its words and links: mostly, only these have followed a move in it. `followed` makes them lead
+/// again in what was written before.
+void settleNote(const QString &version, const QString &note, const std::function<QString(const QString &text)> &followed);
 
 } // namespace CloudConflicts

@@ -1,6 +1,7 @@
 #include "core/notes/NoteWords.h"
 
 #include "core/markdown/FileNamer.h"
+#include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
 #include "core/notes/SearchText.h"
 
@@ -8,17 +9,28 @@
 
 namespace {
 
+/// For any of them.
+constexpr QChar anyLink = QChar::ObjectReplacementCharacter;
+
 void blank(QString &text, const TextRange &range) { std::fill_n(text.begin() + range.location, range.length, u' '); }
 
-bool isInWord(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate(); }
+/// Beyond ASCII, symbols are no markup, but answers: "○", "×".
+bool isInWord(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate() || (unit.isSymbol() && unit.unicode() > 0x7f); }
 
 } // namespace
 
-NoteWords::NoteWords(const QString &note)
+NoteWords::NoteWords(const QString &note, Links links)
 {
     QString text = note;
-    for (const Mention &mention : Mentions::all(note))
-        blank(text, mention.address);
+    for (const auto &[form, range, address] : Mentions::all(note)) {
+        const QStringView target = QStringView(note).sliced(address.location, address.length);
+        if (links == Links::Any) {
+            blank(text, address);
+            text[address.location] = anyLink;
+        } else if (!LinkPath::hasScheme(target)) {
+            blank(text, {address.location, LinkPath::path(target).lastIndexOf(u'/') + 1});
+        }
+    }
     if (const auto title = FileNamer::shownTitle(note))
         blank(text, title->range);
     qsizetype start = 0;
@@ -38,6 +50,11 @@ NoteWords NoteWords::of(const NoteSummary &note)
 {
     const NoteWords words(note->texts.content().note());
     return words.isEmpty() ? NoteWords(note->attachmentNames.join(u' ')) : words;
+}
+
+bool NoteWords::isEmpty() const
+{
+    return std::ranges::all_of(m_words, [](const QString &word) { return word == anyLink; });
 }
 
 bool NoteWords::areIn(const NoteWords &other) const

@@ -9,12 +9,17 @@
 /// got another title or been written on.
 class NoteWords {
 public:
-    explicit NoteWords(const QString &text);
+    enum class Links {
+        Any,   ///< one is like another: they follow what is renamed
+        Named, ///< with the names of what they lead to, wherever that lies
+    };
+    explicit NoteWords(const QString &text, Links links = Links::Any);
     /// Of one that may be gone already. Without words, it is known by the files that it shows.
     static NoteWords of(const NoteSummary &note);
 
     qsizetype size() const { return m_words.size(); }
-    bool isEmpty() const { return m_words.isEmpty(); }
+    /// Whether there are none but links.
+    bool isEmpty() const;
     /// Whether the other one says all this, too, in the same order, perhaps with more between.
     bool areIn(const NoteWords &other) const;
     /// Whether the other one begins with it.

@@ -51,6 +51,17 @@ LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
     , m_openNotes(openNotes)
 {
     connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) { m_moves.add(moves, m_library.contents()); });
+    connect(&library, &NoteLibrary::loadingChanged, this, [this] { m_library.isLoading() ? void() : lookAround(); });
+}
+
+void LateVersions::lookAround()
+{
+    QSet<QString> notes = m_moves.places();
+    for (const NoteSummary &note : m_library.notes()) {
+        if (CloudConflicts::noteOf(note->path))
+            notes.insert(note->path);
+    }
+    look(notes);
 }
 
 void LateVersions::look(QSet<QString> notes)
@@ -58,7 +69,10 @@ void LateVersions::look(QSet<QString> notes)
     for (const QString &version : std::as_const(notes)) {
         if (const auto note = CloudConflicts::noteOf(version)) {
             const auto moved = m_moves.note(*note);
-            m_queue.after(arrival, [version, place = moved ? moved->place : *note] { CloudConflicts::settleNote(version, place); });
+            m_queue.after(arrival, [version, place = moved ? moved->place : *note, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
+                Links links(moves, root, all);
+                CloudConflicts::settleNote(version, place, [&](const QString &text) { return links.mended(text, place).value_or(text); });
+            });
         }
     }
     notes += std::exchange(m_putOff, {});
@@ -160,6 +174,8 @@ void LateVersions::unite(const ReturnedNote &note)
     const auto then = [this, note](const std::optional<QString> &place) {
         if (place)
             m_openNotes.moved(*place == note.file ? note.known.place : note.file, *place, {});
+        else
+            m_putOff.insert(note.file);
         m_library.reread({note.file, note.known.place});
     };
     if (DocumentSession *const open = here ? here : there)

@@ -25,7 +25,7 @@ public:
     /// These notes came or changed.
     void look(QSet<QString> notes);
     /// Anything may have changed.
-    void lookAround() { look(m_moves.places()); }
+    void lookAround();
 
 private:
     struct Late {
@@ -39,6 +39,6 @@ private:
     NoteLibrary &m_library;
     OpenNotes &m_openNotes;
     RecentMoves m_moves;
-    QSet<QString> m_putOff; ///< notes in which somebody writes now
+    QSet<QString> m_putOff; ///< notes that are still in two places: with the next change, they may be no more
     SerialQueue m_queue{QStringLiteral("LateVersions")};
 };

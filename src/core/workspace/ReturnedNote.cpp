@@ -55,6 +55,9 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const auto title = [this](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(file)); };
     if (!returned || !present || title(returned->note.text) != title(then))
         return {};
+    // Sync programs bring no old version back: somebody has moved it there on purpose, and they are about to delete the other one.
+    if (returned->note.text == then)
+        return {};
     const NoteWords before(then), here(returned->note.text), there(present->note.text);
     if (here.isEmpty() || before.isEmpty() || !isIt(before, known.left, here, returned->modified))
         return {};
@@ -63,14 +66,14 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
         keepDate(file, known.then->created);
         return there.areIn(here) && TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
     }
-    const auto brought = [&](const QString &text) {
-        const QString followed = LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text));
-        return LinkVersions::linkedAs(present->note.text, followed);
-    };
-    const auto both = TextDifference::merged(brought(then), present->note.text, brought(returned->note.text));
+    const auto brought = [&](const QString &text) { return LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text)); };
+    const auto linked = [&, old = brought(then)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
+    const QString written = linked(returned->note.text);
+    const auto both = TextDifference::merged(linked(then), present->note.text, written);
     const NoteWords all(both.value_or(QString()));
     const bool isMerged = here.areIn(all) && there.areIn(all);
-    if (!isMerged && !here.areIn(there))
+    using Links = NoteWords::Links;
+    if (!isMerged && !NoteWords(written, Links::Named).areIn(NoteWords(present->note.text, Links::Named)))
         return {};
     // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
     constexpr qint64 second = 1'000'000'000;

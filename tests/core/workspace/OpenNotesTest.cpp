@@ -928,6 +928,8 @@ private slots:
         QTest::newRow("written on") << u""_s << u"# n\n本文に続き [d](資料/d.md)\nまだ"_s << u"# 新\n本文に続き [d](d.md)\nまだ"_s << false;
         QTest::newRow("links only") << u"ここで"_s << u"# n\n本文 [d](資料/D.md)\n"_s << moved + u"ここで"_s << false;
         QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここでまだ"_s << false;
+        QTest::newRow("another link there") << u""_s << u"# n\n本文 [d](a.md)\n"_s << u"# 新\n本文 [d](../a.md)\n"_s << false;
+        QTest::newRow("brought back there") << u""_s << u"# n\n本文 [d](資料/d.md)\n"_s << moved << true; // it goes here a minute later
         QTest::newRow("an older version") << u"ここで"_s << u"# n\n文 [d](資料/D.md)"_s << moved + u"ここで"_s << false;
         QTest::newRow("words gone there") << u"ここで"_s << u"# n\n文 [d](資料/d.md)\nまだ"_s << moved + u"ここで"_s << true;
         QTest::newRow("another title") << u""_s << u"# ほか\n本文 [d](資料/d.md)\n"_s << moved << true;
@@ -968,6 +970,23 @@ private slots:
         QTRY_COMPARE(m_editor->displayedText(), now);
         QCOMPARE(active(), u"資料/新.md"_s);
         QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
+    }
+
+    void aSecondVersionGoesWhenTheNoteSaysAllThatItSays()
+    {
+        const auto version = [](int number) { return u"b.sync-conflict-20270101-12000%1-ABCDEFG.md"_s.arg(number); };
+        m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"新.md"_s)));
+        const QStringList others{u"# b\n出席 ×\n[[新]]"_s, u"# b\n出席 ○\n[[c]]"_s, u"# b\n出席 ○\n[[新]]\n![](x.png)"_s, u"# b\n出席 ○\n[[a]]"_s, u"# b\n出席\n[[新]]"_s};
+        for (int i = 0; i < others.size(); ++i)
+            write(version(i), others[i]);
+        write(u"b.md"_s, u"# b\n出席 ○\n[[新]] に続き"_s);
+        QTRY_COMPARE(m_workspace->library().notes().size(), 10);
+        m_workspace->becameActive(); // they may have come while nobody looked
+        QTRY_VERIFY(!QFile::exists(path(version(3))) && !QFile::exists(path(version(4))));
+        QTest::qWait(600);
+        for (int i = 0; i < 3; ++i)
+            QCOMPARE(read(version(i)), others[i]);
     }
 
     /// Only what comes from elsewhere has come back.
