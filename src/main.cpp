@@ -7,22 +7,22 @@
 #include "diagnostics/PrivateHome.h"
 #include "tools/CommandLineTools.h"
 #include "ui/app/Application.h"
-#include "ui/app/CandidatePlace.h"
-#include "ui/app/ScreenScales.h"
-#include "ui/app/WindowSystem.h"
-#include "ui/commands/LaunchFeedback.h"
+#include "ui/desktop/CandidatePlace.h"
+#include "ui/desktop/DialogPlaces.h"
+#include "ui/desktop/LaunchFeedback.h"
+#include "ui/desktop/MovedTips.h"
+#include "ui/desktop/ScreenScales.h"
+#include "ui/desktop/WindowSystem.h"
+#include "ui/desktop/X11Server.h"
 #include "ui/theme/AppStyle.h"
 
 #include <QApplication>
-#include <QtPlugin>
 
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
 #include <thread>
-
-Q_IMPORT_PLUGIN(WaylandTypingPlugin)
 
 namespace {
 
@@ -74,19 +74,14 @@ int main(int argc, char **argv)
     const QByteArray launch = qgetenv("DESKTOP_STARTUP_ID"); // Qt takes it away
     if (!launch.isEmpty() && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward)) // GNOME only knows the older name
         qputenv(SingleInstance::mayComeForward, launch);
-    const bool choosesX11 = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !arguments.contains(QStringLiteral("-platform")) && WindowSystem::isX11Better();
+    const bool choosesX11 = WindowSystem::isX11Better(arguments);
     if (choosesX11)
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
-    const bool typesWithDesktop = qgetenv("QT_IM_MODULE") == "ibus" && WindowSystem::isGnomeWayland();
-    if (typesWithDesktop)
-        qputenv("QT_IM_MODULE", "text-input-v3");
     qInstallMessageHandler(tellOfDisplay);
     QApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
     if (choosesX11) // others that are started choose for themselves
         qunsetenv("QT_QPA_PLATFORM");
-    if (typesWithDesktop)
-        qputenv("QT_IM_MODULE", "ibus");
     AppFolders::prepare();
     AppStyle::install(application);
     if (const std::optional<int> status = CommandLineTools::runIfRequested())
@@ -104,12 +99,11 @@ int main(int argc, char **argv)
         return 0;
     }
     std::optional<ScreenScales> scales;
-    std::optional<CandidatePlace> candidates;
-    if (QGuiApplication::platformName() == QLatin1String("xcb")) {
-        if (choosesX11)
-            scales.emplace();
-        candidates.emplace();
-    }
+    if (choosesX11 && X11Server::connection())
+        scales.emplace();
+    const CandidatePlace candidates;
+    DialogPlaces::follow(application);
+    MovedTips::follow(application);
     Application program(instance);
     LiveCheck::startIfRequested(program);
     const int status = program.run(files);

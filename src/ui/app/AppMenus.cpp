@@ -1,16 +1,16 @@
 #include "ui/app/AppMenus.h"
 
 #include "base/AppIdentity.h"
+#include "base/AppSettings.h"
 #include "base/FileNames.h"
 #include "base/InterfaceText.h"
-#include "base/AppSettings.h"
 #include "core/interchange/AppleNotesImporter.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/Workspace.h"
 #include "ui/app/LicenseWindow.h"
 #include "ui/app/NoteShareMenu.h"
 #include "ui/commands/Commands.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/OtherPrograms.h"
 #include "ui/navigation/TemplateMenu.h"
 
 #include <QAbstractScrollArea>

@@ -21,20 +21,20 @@
 #include "ui/app/TerminationSignals.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/attachments/AttachmentPreview.h"
-#include "ui/commands/DesktopOpener.h"
 #include "ui/commands/DoubleClicks.h"
 #include "ui/commands/FieldMenus.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/DesktopOpener.h"
+#include "ui/desktop/OtherPrograms.h"
 #include "ui/editor-classic/ClassicManner.h"
 #include "ui/media/LinkedFiles.h"
 #include "ui/media/SeenFiles.h"
 #include "ui/note-editor/EditorController.h"
 #include "ui/note-editor/MarkdownEditor.h"
-#include "ui/writing/EditorStyle.h"
 #include "ui/text/TextSurface.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/SymbolIcon.h"
+#include "ui/writing/EditorStyle.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>

@@ -9,6 +9,9 @@
 #include "ui/app/WindowInFront.h"
 #include "ui/app/WindowParts.h"
 #include "ui/app/WindowQuestions.h"
+#include "ui/desktop/ScreenFit.h"
+#include "ui/desktop/SteadySize.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/format/FormatToolbar.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/media/LinkedFiles.h"
@@ -16,9 +19,6 @@
 #include "ui/theme/Fonts.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/ThemedLabel.h"
-#include "ui/theme/ScreenFit.h"
-#include "ui/theme/SteadySize.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
 #include <QElapsedTimer>

@@ -2,9 +2,9 @@
 
 #include "base/InterfaceText.h"
 #include "ui/commands/WindowKeys.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/KnobScroller.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QFile>
 #include <QPointer>

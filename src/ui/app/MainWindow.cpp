@@ -15,13 +15,13 @@
 #include "ui/attachments/FilterList.h"
 #include "ui/attachments/Gallery.h"
 #include "ui/commands/KeysAhead.h"
+#include "ui/desktop/ScreenFit.h"
+#include "ui/desktop/SteadySize.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/inspector/InspectorPanel.h"
 #include "ui/navigation/NoteListColumn.h"
 #include "ui/navigation/PlaceTitle.h"
 #include "ui/navigation/SidebarColumn.h"
-#include "ui/theme/ScreenFit.h"
-#include "ui/theme/SteadySize.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QCloseEvent>
 #include <QJsonArray>

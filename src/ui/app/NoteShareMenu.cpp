@@ -5,7 +5,7 @@
 #include "core/session/DocumentSession.h"
 #include "ui/app/WindowQuestions.h"
 #include "ui/commands/Commands.h"
-#include "ui/commands/MailProgram.h"
+#include "ui/desktop/MailProgram.h"
 #include "ui/theme/SymbolIcon.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
 #include "ui/app/WindowInFront.h"
 
 #include "base/SingleInstance.h"
-#include "ui/commands/LaunchFeedback.h"
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/LaunchFeedback.h"
+#include "ui/desktop/WaylandDesktop.h"
 
 #include <QApplication>
 #include <QWidget>

@@ -7,7 +7,7 @@
 #include "ui/attachments/GalleryMenu.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/attachments/GalleryView.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/OtherPrograms.h"
 #include "ui/navigation/ListMessage.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"

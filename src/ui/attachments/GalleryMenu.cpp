@@ -4,8 +4,8 @@
 #include "core/workspace/Workspace.h"
 #include "ui/attachments/GalleryModel.h"
 #include "ui/commands/FileClipboard.h"
-#include "ui/commands/FileManager.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/FileManager.h"
+#include "ui/desktop/OtherPrograms.h"
 
 #include <QMenu>
 #include <QRegularExpression>

@@ -7,15 +7,15 @@
 #include "ui/commands/Commands.h"
 #include "ui/commands/DoubleClicks.h"
 #include "ui/commands/HeldKeys.h"
-#include "ui/commands/OtherPrograms.h"
 #include "ui/commands/WindowKeys.h"
+#include "ui/desktop/OtherPrograms.h"
+#include "ui/desktop/SteadySize.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/theme/BusySign.h"
 #include "ui/theme/HeaderButton.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/Rule.h"
 #include "ui/theme/ThemedLabel.h"
-#include "ui/theme/SteadySize.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QFileInfo>
 #include <QHBoxLayout>

@@ -1,6 +1,6 @@
 #include "ui/commands/CopiedData.h"
 
-#include "ui/commands/X11Clipboard.h"
+#include "ui/desktop/X11Clipboard.h"
 
 #include <QDeadlineTimer>
 #include <QElapsedTimer>

@@ -4,7 +4,7 @@
 #include "base/FileDates.h"
 #include "base/InterfaceText.h"
 #include "core/session/DocumentSession.h"
-#include "ui/commands/FileManager.h"
+#include "ui/desktop/FileManager.h"
 #include "ui/inspector/FactText.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/ThemedLabel.h"

@@ -3,7 +3,7 @@
 #include "base/InterfaceText.h"
 #include "core/notes/FollowedItems.h"
 #include "ui/commands/FileClipboard.h"
-#include "ui/commands/FileManager.h"
+#include "ui/desktop/FileManager.h"
 
 #include <QMenu>
 

@@ -5,7 +5,7 @@
 #include "core/workspace/Workspace.h"
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/KeysAhead.h"
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenResults.h"
 #include "ui/theme/ControlPainting.h"
@@ -74,8 +74,7 @@ QPoint QuickOpenPanel::placeOver(const QRect &window)
 }
 
 QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
-    // GNOME lets only popups choose their place. Elsewhere, what is composed would go into the note when this was one.
-    : QWidget(host, (WaylandDesktop::isHere() && WaylandDesktop::isGnome() ? Qt::Popup : Qt::Tool) | Qt::FramelessWindowHint)
+    : QWidget(host, Qt::Tool | Qt::FramelessWindowHint)
     , m_workspace(workspace)
     , m_host(host)
     , m_field(new ListField(this))

@@ -7,6 +7,8 @@
 #include "core/notes/OCRStore.h"
 #include "core/workspace/Workspace.h"
 #include "ui/commands/WindowKeys.h"
+#include "ui/desktop/SteadySize.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/settings/AppearanceCard.h"
 #include "ui/settings/SettingsForm.h"
 #include "ui/theme/EditorTheme.h"
@@ -14,8 +16,6 @@
 #include "ui/theme/KnobScroller.h"
 #include "ui/theme/SymbolIcon.h"
 #include "ui/theme/ThemedLabel.h"
-#include "ui/theme/SteadySize.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QButtonGroup>
 #include <QDir>

@@ -2,10 +2,8 @@
 
 #include "ui/text/AccessibleTextSurface.h"
 #include "ui/theme/ControlStyle.h"
-#include "ui/theme/DialogPlaces.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/LetterWeight.h"
-#include "ui/theme/MovedTips.h"
 #include "ui/theme/Palette.h"
 #include "ui/theme/TitleBars.h"
 
@@ -86,8 +84,6 @@ void AppStyle::install(QApplication &application)
     QToolTip::setFont(Fonts::interface(12));
     apply();
     TitleBars::follow(application);
-    DialogPlaces::follow(application);
-    MovedTips::follow(application);
     QObject::connect(&Appearance::shared(), &Appearance::changed, &application, apply);
     // On Wayland, windows are black when the screen that they were on has been unplugged, and another one has another scale.
     QObject::connect(&application, &QGuiApplication::screenRemoved, &application, paintAll);

@@ -1,6 +1,6 @@
 #include "ui/theme/SuggestionPanel.h"
 
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 #include "ui/theme/ControlPainting.h"
 #include "ui/theme/Fonts.h"
 #include "ui/theme/NamePainting.h"

@@ -1,8 +1,8 @@
 #include "ui/theme/TitleBars.h"
 
 #include "base/AppSettings.h"
-#include "ui/commands/WaylandDesktop.h"
-#include "ui/commands/X11Server.h"
+#include "ui/desktop/WaylandDesktop.h"
+#include "ui/desktop/X11Server.h"
 #include "ui/theme/Appearance.h"
 
 #include <QApplication>

@@ -2,7 +2,7 @@
 
 #include "base/Pattern.h"
 #include "core/markdown/CodeLanguages.h"
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 #include "ui/text/TextSurface.h"
 
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #include "ui/commands/Commands.h"
 #include "base/LocalFile.h"
 #include "ui/commands/DoubleClicks.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/OtherPrograms.h"
 
 #include <QApplication>
 #include <QCheckBox>

@@ -3,13 +3,13 @@
 #include "base/InterfaceText.h"
 #include "core/markdown/FileExtensions.h"
 #include "ui/commands/FileClipboard.h"
-#include "ui/commands/FileManager.h"
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/FileManager.h"
+#include "ui/desktop/OtherPrograms.h"
 #include "ui/media/PictureCopy.h"
+#include "ui/text/TextSurface.h"
 #include "ui/writing/embeds/DrawnPictures.h"
 #include "ui/writing/embeds/FileCardBlock.h"
 #include "ui/writing/embeds/LinkCardBlock.h"
-#include "ui/text/TextSurface.h"
 
 #include <QFileInfo>
 #include <QMenu>

@@ -1,8 +1,8 @@
-#include "ui/commands/DesktopOpener.h"
+#include "ui/desktop/DesktopOpener.h"
 
 #include "base/InterfaceText.h"
 #include "base/SingleInstance.h"
-#include "ui/commands/LaunchFeedback.h"
+#include "ui/desktop/LaunchFeedback.h"
 
 #include <QDeadlineTimer>
 #include <QProcess>

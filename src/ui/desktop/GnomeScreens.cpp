@@ -1,4 +1,4 @@
-#include "ui/app/GnomeScreens.h"
+#include "ui/desktop/GnomeScreens.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>

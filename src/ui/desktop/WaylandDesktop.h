@@ -4,7 +4,6 @@
 #include <QSize>
 
 class QWindow;
-struct zwp_text_input_v3;
 
 /// What Qt doesn't say to a Wayland desktop. Nothing happens where windows aren't Wayland's, or the desktop knows nothing of the kind.
 namespace WaylandDesktop {
@@ -31,8 +30,5 @@ void setTitleBarColours(QWindow &window, const QByteArray &file);
 /// GNOME lets a window open over its parent only when that has to wait for it: so it does, for as long as that takes. For a window that was
 /// told to show, and isn't seen yet.
 void openOverParent(QWindow &window);
-
-/// For text that the desktop's input method composes. It answers where Qt listens, too. Null where the desktop has none.
-zwp_text_input_v3 *textInput();
 
 } // namespace WaylandDesktop

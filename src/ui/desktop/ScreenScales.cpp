@@ -1,6 +1,6 @@
-#include "ui/app/ScreenScales.h"
+#include "ui/desktop/ScreenScales.h"
 
-#include "ui/app/GnomeScreens.h"
+#include "ui/desktop/GnomeScreens.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>

@@ -1,16 +1,14 @@
-#include "ui/commands/LaunchFeedback.h"
+#include "ui/desktop/LaunchFeedback.h"
 
-#include "ui/commands/WaylandDesktop.h"
-#include "ui/commands/X11Server.h"
+#include "ui/desktop/WaylandDesktop.h"
+#include "ui/desktop/X11Server.h"
 
 #include <QCoreApplication>
 #include <QGuiApplication>
 #include <QTimer>
-#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
-#include <chrono>
 #include <chrono>
 
 using namespace X11Server;

@@ -5,7 +5,8 @@
 
 class QDBusMessage;
 
-/// IBus shows its candidates beside the word being converted also on enlarged screens: it counts pixels, and Qt tells it other units.
+/// IBus shows its candidates beside the word being converted. Qt tells it a wrong place on enlarged screens, and on Wayland, where nobody
+/// knows where a window is but GNOME.
 class CandidatePlace : public QObject {
     Q_OBJECT
 public:
@@ -18,4 +19,5 @@ private:
     void tell();
 
     QString m_talk; ///< What IBus calls its talk with Qt: known once something is composed.
+    bool m_countsPixels = true; ///< as X11 does
 };

@@ -1,4 +1,4 @@
-#include "ui/commands/MailProgram.h"
+#include "ui/desktop/MailProgram.h"
 
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>

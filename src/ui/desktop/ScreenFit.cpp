@@ -1,7 +1,7 @@
-#include "ui/theme/ScreenFit.h"
+#include "ui/desktop/ScreenFit.h"
 
-#include "ui/commands/WaylandDesktop.h"
-#include "ui/theme/WindowFrame.h"
+#include "ui/desktop/WaylandDesktop.h"
+#include "ui/desktop/WindowFrame.h"
 
 #include <QEvent>
 #include <QScreen>

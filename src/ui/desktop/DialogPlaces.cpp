@@ -1,6 +1,6 @@
-#include "ui/theme/DialogPlaces.h"
+#include "ui/desktop/DialogPlaces.h"
 
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 
 #include <QEvent>
 #include <QTimer>

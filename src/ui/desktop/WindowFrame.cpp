@@ -1,6 +1,6 @@
-#include "ui/theme/WindowFrame.h"
+#include "ui/desktop/WindowFrame.h"
 
-#include "ui/commands/X11Server.h"
+#include "ui/desktop/X11Server.h"
 
 #include <QGuiApplication>
 #include <QScreen>

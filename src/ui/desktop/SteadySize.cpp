@@ -1,7 +1,7 @@
-#include "ui/theme/SteadySize.h"
+#include "ui/desktop/SteadySize.h"
 
-#include "ui/commands/X11Server.h"
-#include "ui/theme/WindowFrame.h"
+#include "ui/desktop/WindowFrame.h"
+#include "ui/desktop/X11Server.h"
 
 #include <QEvent>
 #include <QWidget>

@@ -1,10 +1,10 @@
-#include "ui/commands/OtherPrograms.h"
+#include "ui/desktop/OtherPrograms.h"
 
 #include "base/AskDrive.h"
 #include "base/LocalFile.h"
 #include "base/Presence.h"
-#include "ui/commands/DesktopOpener.h"
-#include "ui/commands/FileManager.h"
+#include "ui/desktop/DesktopOpener.h"
+#include "ui/desktop/FileManager.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -1,4 +1,4 @@
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 
 #include <QGuiApplication>
 #include <QHash>
@@ -11,13 +11,13 @@
 
 #include "gtk-shell.h"
 #include "server-decoration-palette.h"
-#include "text-input-unstable-v3.h"
 #include "xdg-activation-v1.h"
 #include "xdg-shell.h"
 
 #include <algorithm>
 #include <chrono>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -65,7 +65,6 @@ struct Talk {
         };
         bind(gnome, gtk_shell1_interface, 4);
         bind(activation, xdg_activation_v1_interface);
-        bind(textInputs, zwp_text_input_manager_v3_interface);
         bind(titleBars, org_kde_kwin_server_decoration_palette_manager_interface);
     }
 
@@ -73,7 +72,6 @@ struct Talk {
     wl_event_queue *const queue = display ? wl_display_create_queue(display) : nullptr;
     gtk_shell1 *gnome = nullptr;
     xdg_activation_v1 *activation = nullptr;
-    zwp_text_input_manager_v3 *textInputs = nullptr;
     org_kde_kwin_server_decoration_palette_manager *titleBars = nullptr;
 };
 
@@ -184,25 +182,19 @@ void WaylandDesktop::openOverParent(QWindow &window)
     auto *const surface = fromQt<wl_surface>("surface", &window);
     if (!surface || !talk().gnome)
         return;
+    static gtk_surface1 *opening = nullptr;
+    const auto end = [] {
+        if (gtk_surface1 *const opened = std::exchange(opening, nullptr)) {
+            gtk_surface1_unset_modal(opened);
+            gtk_surface1_release(opened);
+        }
+    };
+    end(); // GNOME ends a program that asks twice for the same window
     gtk_surface1 *const place = gtk_shell1_get_gtk_surface(talk().gnome, surface);
     gtk_surface1_set_modal(place);
     if (window.modality() != Qt::NonModal)
         return gtk_surface1_release(place);
+    opening = place;
     constexpr auto itIsThere = std::chrono::milliseconds(200);
-    QTimer::singleShot(itIsThere, [place] {
-        gtk_surface1_unset_modal(place);
-        gtk_surface1_release(place);
-    });
-}
-
-zwp_text_input_v3 *WaylandDesktop::textInput()
-{
-    auto *const seat = fromQt<wl_seat>("wl_seat");
-    if (!seat || !talk().textInputs)
-        return nullptr;
-    auto *const shared = static_cast<zwp_text_input_manager_v3 *>(wl_proxy_create_wrapper(talk().textInputs));
-    wl_proxy_set_queue(reinterpret_cast<wl_proxy *>(shared), nullptr);
-    zwp_text_input_v3 *const input = zwp_text_input_manager_v3_get_text_input(shared, seat);
-    wl_proxy_wrapper_destroy(shared);
-    return input;
+    QTimer::singleShot(itIsThere, end);
 }

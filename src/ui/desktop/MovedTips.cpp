@@ -1,6 +1,6 @@
-#include "ui/theme/MovedTips.h"
+#include "ui/desktop/MovedTips.h"
 
-#include "ui/commands/WaylandDesktop.h"
+#include "ui/desktop/WaylandDesktop.h"
 
 #include <QEvent>
 #include <QTimer>

@@ -1,9 +1,9 @@
-#include "ui/commands/FileManager.h"
+#include "ui/desktop/FileManager.h"
 
 #include "base/AskDrive.h"
 #include "base/Presence.h"
-#include "ui/commands/DesktopOpener.h"
-#include "ui/commands/LaunchFeedback.h"
+#include "ui/desktop/DesktopOpener.h"
+#include "ui/desktop/LaunchFeedback.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>

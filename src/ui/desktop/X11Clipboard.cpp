@@ -1,6 +1,6 @@
-#include "ui/commands/X11Clipboard.h"
+#include "ui/desktop/X11Clipboard.h"
 
-#include "ui/commands/X11Server.h"
+#include "ui/desktop/X11Server.h"
 
 #include <QGuiApplication>
 #include <QWindow>

@@ -1,4 +1,4 @@
-#include "ui/commands/X11Server.h"
+#include "ui/desktop/X11Server.h"
 
 #include <QGuiApplication>
 #include <QScreen>
