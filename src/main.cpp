@@ -10,6 +10,7 @@
 #include "ui/desktop/CandidatePlace.h"
 #include "ui/desktop/DialogPlaces.h"
 #include "ui/desktop/LaunchFeedback.h"
+#include "ui/desktop/LostKeyboard.h"
 #include "ui/desktop/MovedTips.h"
 #include "ui/desktop/ScreenScales.h"
 #include "ui/desktop/WindowSystem.h"
@@ -104,6 +105,7 @@ int main(int argc, char **argv)
     const CandidatePlace candidates;
     DialogPlaces::follow(application);
     MovedTips::follow(application);
+    LostKeyboard::follow(application);
     Application program(instance);
     LiveCheck::startIfRequested(program);
     const int status = program.run(files);
