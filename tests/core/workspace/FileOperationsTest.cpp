@@ -158,7 +158,10 @@ private slots:
             if (read(u"n.md"_s) == u"[](a.md) [](b.md)"_s)
                 isSettled = below.contains(u"b.md"_s) && !above.contains(u"b.md"_s);
         };
-        const auto noMore = qScopeGuard([] { SystemCalls::before = nullptr; });
+        const auto noMore = qScopeGuard([this] {
+            m_workspace.reset(); // it may still be reading notes
+            SystemCalls::before = nullptr;
+        });
         operations().move(paths({u"a.md"_s, u"b.md"_s}), path(u"sub"_s));
         finish();
         QCOMPARE(read(u"n.md"_s), u"[](sub/a.md) [](sub/b.md)"_s);
