@@ -134,6 +134,13 @@ bool SettingsWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::Hide && !event->spontaneous())
         move(pos()); // where it opens again
+    if (event->type() == QEvent::Show && !event->spontaneous()) {
+        const QPoint unplaced = pos();
+        const bool isDone = QDialog::event(event);
+        if (pos() != unplaced) // Qt found the place, not the desktop, and leaves no room for the title bar
+            WindowFrame::keepOnScreen(*this, size(), *screen());
+        return isDone;
+    }
     if (event->type() == QEvent::ScreenChangeInternal) // the other one may have less room
         QTimer::singleShot(0, this, &SettingsWindow::fitPage);
     return QDialog::event(event);

@@ -1,6 +1,7 @@
 #include "base/AppSettings.h"
 #include "core/workspace/Workspace.h"
 #include "ui/settings/SettingsWindow.h"
+#include "ui/theme/WindowFrame.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -58,6 +59,17 @@ private slots:
         button(window, u"ダーク"_s)->click();
         QCOMPARE(AppSettings::appearance.value(), AppearanceMode::Dark);
         AppSettings::appearance.reset();
+    }
+
+    void itsTitleBarIsOnTheScreen()
+    {
+        Workspace workspace(m_nobody);
+        QWidget main;
+        main.setGeometry(100, 0, 600, 300); // lower than the settings, at the upper edge
+        main.show();
+        SettingsWindow window(workspace, &main);
+        window.show();
+        QVERIFY2(window.geometry().top() >= WindowFrame::titleBar, qPrintable(QString::number(window.geometry().top())));
     }
 
     /// The row that brings back the usual folder comes and goes.
