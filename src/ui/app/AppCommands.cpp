@@ -7,6 +7,7 @@
 #include "ui/app/ImportPanel.h"
 #include "ui/app/MainWindow.h"
 #include "ui/app/NoteCommands.h"
+#include "ui/app/WindowInFront.h"
 #include "ui/commands/HeldKeys.h"
 #include "ui/navigation/NoteThumbnails.h"
 #include "ui/navigation/QuickOpenPanel.h"
@@ -92,10 +93,8 @@ void AppCommands::addLibraryCommands()
     m_commands[Command::showSettings] = {[this] {
         if (!m_settings)
             m_settings = new SettingsWindow(m_workspace, &m_window);
-        m_settings->show();
+        bringToFront(*m_settings);
         m_settings->setAttribute(Qt::WA_KeyboardFocusChange, HeldKeys::wereLast()); // they see where it is
-        m_settings->raise();
-        m_settings->activateWindow();
     }};
 
     UndoManager &undoManager = m_workspace.undoManager();

@@ -29,9 +29,8 @@ QWidget *dialogOver(QWidget &window)
 
 QWidget *bringToFront(QWidget &window)
 {
-    const bool isLeft = window.isVisible() && !QGuiApplication::focusWindow();
-    if (isLeft && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward))
-        qputenv(SingleInstance::mayComeForward, WaylandDesktop::leaveToComeForward()); // desktops at least tell the user of the window then
+    if (window.isVisible())
+        WaylandDesktop::askToComeForward();
     if (window.isMinimized())
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();

@@ -3,6 +3,7 @@
 #include "core/markdown/FileExtensions.h"
 #include "core/notes/OCRStore.h"
 #include "ui/attachments/PreviewWindow.h"
+#include "ui/desktop/WaylandDesktop.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -63,6 +64,7 @@ void AttachmentPreview::show(const QString &file, const QStringList &searchTerms
     preview.setWindowState(preview.windowState() & ~Qt::WindowMinimized);
     preview.show();
     preview.raise();
+    WaylandDesktop::askToComeForward();
     preview.activateWindow();
 }
 

@@ -1,5 +1,7 @@
 #include "ui/desktop/WaylandDesktop.h"
 
+#include "base/SingleInstance.h"
+
 #include <QGuiApplication>
 #include <QHash>
 #include <QTimer>
@@ -133,6 +135,12 @@ QByteArray WaylandDesktop::leaveToComeForward()
     talk().hear();
     xdg_activation_token_v1_destroy(token);
     return answer;
+}
+
+void WaylandDesktop::askToComeForward()
+{
+    if (isHere() && qEnvironmentVariableIsEmpty(SingleInstance::mayComeForward))
+        qputenv(SingleInstance::mayComeForward, leaveToComeForward()); // Qt takes it from there
 }
 
 void WaylandDesktop::endLaunch(const QByteArray &launch)

@@ -16,6 +16,9 @@ bool isGnome();
 /// Leave to come to the front, for a program that opens a window for whoever has just clicked here. While the keyboard is in another program,
 /// it only makes the desktop tell the user that the window asks for it.
 QByteArray leaveToComeForward();
+/// For a window of this program that is shown already, before it is activated: Qt doesn't say what the user has done, and GNOME and sway would
+/// leave the window where it is.
+void askToComeForward();
 
 /// GNOME shows a busy pointer until it hears that a program which its file manager has started is there. Of X11's programs it hears that in
 /// this way only.

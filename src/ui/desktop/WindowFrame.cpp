@@ -1,5 +1,6 @@
 #include "ui/desktop/WindowFrame.h"
 
+#include "ui/desktop/WaylandDesktop.h"
 #include "ui/desktop/X11Server.h"
 
 #include <QGuiApplication>
@@ -8,7 +9,12 @@
 
 #include <algorithm>
 
-QRect WindowFrame::room(const QScreen &screen) { return X11Server::workArea(screen).adjusted(0, titleBar, 0, 0); }
+QRect WindowFrame::room(const QScreen &screen)
+{
+    constexpr int gnomesBar = 32; // of which it tells no Wayland program
+    const bool isBelowIt = WaylandDesktop::isHere() && WaylandDesktop::isGnome();
+    return X11Server::workArea(screen).adjusted(0, titleBar + (isBelowIt ? gnomesBar : 0), 0, 0);
+}
 
 void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize firstSize)
 {
