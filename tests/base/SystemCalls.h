@@ -5,6 +5,8 @@
 #include <cerrno>
 #include <filesystem>
 #include <functional>
+#include <mutex>
+#include <shared_mutex>
 #include <string>
 #include <string_view>
 
@@ -20,8 +22,28 @@
 /// the same moment can be repeated. For one source file of a test.
 namespace SystemCalls {
 
+/// What a test does in any thread. Whoever takes it away waits until it is done everywhere: it may use what goes next.
+class Work {
+public:
+    Work &operator=(std::function<void()> work)
+    {
+        const std::unique_lock lock(m_use);
+        m_work = std::move(work);
+        return *this;
+    }
+    void operator()()
+    {
+        const std::shared_lock lock(m_use);
+        if (m_work)
+            m_work();
+    }
+
+private:
+    std::function<void()> m_work;
+    std::shared_mutex m_use;
+};
 /// Called before each of them, in the thread that makes it. What it does to files itself doesn't call it again.
-inline std::function<void()> before;
+inline Work before;
 
 /// What the drive answers with an error.
 enum Failing { Nothing, Renames, Names, Everything }; // each with those before it
@@ -80,7 +102,7 @@ inline std::function<void(int file)> onDisk;
 inline void announce()
 {
     static thread_local bool isOutside = true; // no zero, for mold's sake: see `LargePages`
-    if (!before || !isOutside)
+    if (!isOutside)
         return;
     isOutside = false;
     before();
