@@ -1,7 +1,7 @@
 #include "base/AppSettings.h"
 #include "core/workspace/Workspace.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/settings/SettingsWindow.h"
-#include "ui/theme/WindowFrame.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
