@@ -9,12 +9,14 @@
 
 #include <algorithm>
 
-QRect WindowFrame::room(const QScreen &screen)
+QRect WindowFrame::betweenBars(const QScreen &screen)
 {
     constexpr int gnomesBar = 32; // of which it tells no Wayland program
     const bool isBelowIt = WaylandDesktop::isHere() && WaylandDesktop::isGnome();
-    return X11Server::workArea(screen).adjusted(0, titleBar + (isBelowIt ? gnomesBar : 0), 0, 0);
+    return X11Server::workArea(screen).adjusted(0, isBelowIt ? gnomesBar : 0, 0, 0);
 }
+
+QRect WindowFrame::room(const QScreen &screen) { return betweenBars(screen).adjusted(0, titleBar, 0, 0); }
 
 void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize firstSize)
 {

@@ -11,7 +11,8 @@ class QWidget;
 namespace WindowFrame {
 
 constexpr int titleBar = 37; ///< the height of the desktop's, about: GNOME's is the highest
-/// Where a window's content can be: between the desktop's bars, and below the window's own.
+QRect betweenBars(const QScreen &screen); ///< the desktop's
+/// Where a window's content can be: there, and below the window's own.
 QRect room(const QScreen &screen);
 
 /// Without a stored one, the window gets its first size. What doesn't fit on the screen is made smaller: it may be another screen.

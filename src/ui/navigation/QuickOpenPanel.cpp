@@ -6,6 +6,7 @@
 #include "ui/commands/CommandTable.h"
 #include "ui/commands/KeysAhead.h"
 #include "ui/desktop/WaylandDesktop.h"
+#include "ui/desktop/WindowFrame.h"
 #include "ui/navigation/ListField.h"
 #include "ui/navigation/QuickOpenResults.h"
 #include "ui/theme/ControlPainting.h"
@@ -85,7 +86,7 @@ QuickOpenPanel::QuickOpenPanel(Workspace &workspace, QWidget *host)
     , m_candidates(std::make_shared<std::optional<QuickOpen::Candidates>>())
 {
     setWindowTitle(interfaceText(u"メモを素早く開く…"));
-    const QRect room = host->screen()->availableGeometry();
+    const QRect room = WindowFrame::betweenBars(*host->screen());
     setFixedSize(panelSize.width(), std::min(panelSize.height(), room.height()));
     QPainterPath outline; // cut out, not see-through: where nothing composes windows, that would be black
     outline.addRoundedRect(rect(), cornerRadius, cornerRadius);
