@@ -16,7 +16,7 @@ bool isGnome();
 /// Leave to come to the front, for a program that opens a window for whoever has just clicked here. While the keyboard is in another program,
 /// it only makes the desktop tell the user that the window asks for it.
 QByteArray leaveToComeForward();
-/// For a window of this program that is shown already, before it is activated: Qt doesn't say what the user has done, and GNOME and sway would
+/// For a window of this program that is shown already, before it is activated: Qt doesn't say what the user has done, and GNOME would
 /// leave the window where it is.
 void askToComeForward();
 
