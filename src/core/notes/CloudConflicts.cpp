@@ -7,12 +7,10 @@
 #include "base/FolderListing.h"
 #include "base/Pattern.h"
 #include "base/TemporaryItem.h"
-#include "core/markdown/FileNamer.h"
 #include "core/notes/DataFile.h"
-#include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/NoteWords.h"
 
+#include <QDate>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -134,18 +132,12 @@ void CloudConflicts::settle(const QString &root)
 
 std::optional<QString> CloudConflicts::noteOf(const QString &version)
 {
-    static const Pattern mark(uR"((?:\.sync-conflict-\d{8}-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy[^()]*\))(?=\.[^.]+$))");
+    static const Pattern mark(uR"((?:\.sync-conflict-(\d{8})-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy (\d{4}-\d\d-\d\d)[^()]*\))(?=\.[^.]+$))");
     const auto found = version.contains("conflict"_L1) && NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
-    return found ? std::optional(QString(version).remove(found->range().location, found->range().length)) : std::nullopt;
-}
-
-void CloudConflicts::settleNote(const QString &version, const QString &note, const std::function<QString(const QString &text)> &followed)
-{
-    const auto bytes = FileContents::read(version);
-    const auto other = bytes ? NoteEncoding::decode(*bytes) : std::nullopt;
-    const auto current = other ? NoteFile::read(note) : std::nullopt;
-    const auto title = [&note](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
-    const auto words = [&followed](const QString &text) { return NoteWords(followed(text), NoteWords::Links::Named); };
-    if (current && title(*other) == title(current->text) && words(*other).areIn(words(current->text)))
-        TemporaryItem::removeOnly(version, *bytes);
+    if (!found)
+        return {};
+    const QString day = found->text(1).toString() + found->text(2).toString().remove(u'-');
+    if (QDate::fromString(day, u"yyyyMMdd"_s) < QDate::currentDate().addDays(-2))
+        return {};
+    return QString(version).remove(found->range().location, found->range().length);
 }

@@ -67,3 +67,8 @@ bool NoteWords::areIn(const NoteWords &other) const
         return next != other.m_words.cend() && (++next, true);
     });
 }
+
+bool NoteWords::meet(const NoteWords &other) const
+{
+    return std::ranges::any_of(m_words, [&other](const QString &word) { return other.m_words.contains(word); });
+}

@@ -22,6 +22,8 @@ public:
     bool isEmpty() const;
     /// Whether the other one says all this, too, in the same order, perhaps with more between.
     bool areIn(const NoteWords &other) const;
+    /// Whether they have any word in common.
+    bool meet(const NoteWords &other) const;
     /// Whether the other one begins with it.
     bool begin(const NoteWords &other) const { return size() <= other.size() && other.m_words.first(size()) == m_words; }
 

@@ -11,6 +11,7 @@
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/OpenNotes.h"
+#include "core/workspace/SecondVersion.h"
 
 #include <QTimer>
 
@@ -66,16 +67,11 @@ void LateVersions::lookAround()
 
 void LateVersions::look(QSet<QString> notes)
 {
-    for (const QString &version : std::as_const(notes)) {
-        if (const auto note = CloudConflicts::noteOf(version)) {
-            const auto moved = m_moves.note(*note);
-            m_queue.after(arrival, [version, place = moved ? moved->place : *note, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
-                Links links(moves, root, all);
-                CloudConflicts::settleNote(version, place, [&](const QString &text) { return links.mended(text, place).value_or(text); });
-            });
-        }
-    }
     notes += std::exchange(m_putOff, {});
+    for (const QString &version : std::as_const(notes)) {
+        if (const auto note = CloudConflicts::noteOf(version))
+            QTimer::singleShot(arrival, this, [this, version, note] { m_openNotes.links().whenSettled([this, version, note] { settle(version, *note); }); });
+    }
     if (notes.isEmpty() || m_moves.isEmpty())
         return;
     QHash<QString, std::optional<FileTime>> known; // what people write here may well name what isn't there yet
@@ -113,7 +109,7 @@ void LateVersions::mend(const Late &late)
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
     for (const ReturnedNote &note : late.returned) {
         if (isHere(note.file))
-            unite(note);
+            unite(note.file, note.known.place, [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); });
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;
@@ -162,25 +158,40 @@ DocumentSession *LateVersions::session(const QString &note) const
     return session == open.end() ? nullptr : *session;
 }
 
-void LateVersions::unite(const ReturnedNote &note)
+void LateVersions::settle(const QString &version, const QString &note)
+{
+    const auto moved = m_moves.note(note);
+    const QString place = moved ? moved->place : note;
+    const NoteSummary *const known = m_library.note(place);
+    if (!known || !NotePaths::isWithin(version, m_library.root()))
+        return;
+    unite(version, place, [second = SecondVersion{version, place, (*known)->created}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
+        Links links(moves, root, all);
+        const bool isOne = second.unite([&](const QString &text) { return links.mended(text, second.note).value_or(text); });
+        return isOne ? std::optional(second.note) : std::nullopt;
+    });
+}
+
+void LateVersions::unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work)
 {
     const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
-    DocumentSession *const here = session(note.file), *const there = session(note.known.place);
+    DocumentSession *const here = session(file), *const there = session(place);
+    if (here && here->editedSinceOpen()) // somebody has made another note there meanwhile
+        return m_moves.forget(file);
     if (isWritten(here) || isWritten(there) || (here && there)) {
-        m_putOff.insert(note.file);
+        m_putOff.insert(file);
         return;
     }
-    const auto work = [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); };
-    const auto then = [this, note](const std::optional<QString> &place) {
-        if (place)
-            m_openNotes.moved(*place == note.file ? note.known.place : note.file, *place, {});
-        else
-            m_putOff.insert(note.file);
-        m_library.reread({note.file, note.known.place});
+    const auto then = [this, file, place](const std::optional<QString> &now) {
+        if (now)
+            m_openNotes.moved(*now == file ? place : file, *now, {});
+        else if (!CloudConflicts::noteOf(file)) // else somebody has to choose
+            m_putOff.insert(file);
+        m_library.reread({file, place});
     };
     if (DocumentSession *const open = here ? here : there)
-        open->work(work, [then, open](const std::optional<QString> &place) {
-            then(place);
+        open->work(work, [then, open](const std::optional<QString> &now) {
+            then(now);
             open->reloadIfChangedOnDisk();
         });
     else

@@ -8,13 +8,16 @@
 #include <QSet>
 
 #include <chrono>
+#include <functional>
+#include <optional>
 
 class DocumentSession;
 class NoteLibrary;
 class OpenNotes;
 
 /// What other computers wrote before they heard that something was moved or renamed here. When it arrives, notes are back in their old
-/// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved.
+/// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved. So are second
+/// versions that sync programs put beside a note.
 class LateVersions : public QObject {
 public:
     /// Both live longer.
@@ -33,7 +36,9 @@ private:
         QStringList linking = {}; ///< to where something lay
     };
     void mend(const Late &late);
-    void unite(const ReturnedNote &note);
+    void settle(const QString &version, const QString &note);
+    /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay.
+    void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work);
     DocumentSession *session(const QString &note) const;
 
     NoteLibrary &m_library;

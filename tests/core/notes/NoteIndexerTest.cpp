@@ -160,7 +160,7 @@ private slots:
         QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"夏.md"_s)), old);
 
         // After a conflict, the old version is put aside before the other one comes.
-        const QString summer = path(u"夏.md"_s), aside = path(u"夏.sync-conflict-20270101-120000-ABCDEFG.md"_s);
+        const QString summer = path(u"夏.md"_s), aside = path(u"夏.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s)));
         QVERIFY(QFile::rename(summer, aside));
         indexer.updateAndWait({summer, aside}, root());
         write(u"夏.md"_s, "# 夏\n山へ\n");

@@ -972,21 +972,39 @@ private slots:
         QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
     }
 
-    void aSecondVersionGoesWhenTheNoteSaysAllThatItSays()
+    /// Sync programs put one beside the other.
+    void twoVersionsBecomeOneUnlessSomebodyHasToChoose_data()
     {
-        const auto version = [](int number) { return u"b.sync-conflict-20270101-12000%1-ABCDEFG.md"_s.arg(number); };
+        QTest::addColumn<QString>("version");
+        QTest::addColumn<QString>("now"); // nothing when both stay
+        const QString note = u"# b\n出席 ○\n[[新]] に続き"_s;
+        QTest::newRow("older") << u"# b\n出席\n[[新]]"_s << note;
+        QTest::newRow("another link") << u"# b\n出席 ○\n[[c]] に続き"_s << QString();
+        QTest::newRow("before a move") << u"# b\n出席 ○\n[[a]]"_s << note;
+        QTest::newRow("another answer") << u"# b\n出席 ×\n[[新]]"_s << QString();
+        QTest::newRow("a picture more") << u"# b\n![](x.png)\n出席 ○\n[[新]]"_s << u"# b\n![](x.png)\n出席 ○\n[[新]] に続き"_s;
+        QTest::newRow("more at the end of both") << u"# b\n出席 ○\n海へ行く"_s << u"# b\n出席 ○\n[[新]] に続き\n海へ行く"_s;
+        QTest::newRow("another title") << u"# ほか\n出席 ○\n"_s << QString();
+        QTest::newRow("long ago") << u"# b\n出席\n[[新]]"_s << QString();
+    }
+    void twoVersionsBecomeOneUnlessSomebodyHasToChoose()
+    {
+        QFETCH(QString, version);
+        QFETCH(QString, now);
+        const QString date = QDate::currentDate().addDays(QTest::currentDataTag() == "long ago"_L1 ? -9 : 0).toString(u"yyyyMMdd"_s);
+        const QString second = u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(date), note = u"# b\n出席 ○\n[[新]] に続き"_s;
         m_workspace->files().rename(path(u"a.md"_s), u"新"_s);
         QTRY_VERIFY(m_workspace->library().note(path(u"新.md"_s)));
-        const QStringList others{u"# b\n出席 ×\n[[新]]"_s, u"# b\n出席 ○\n[[c]]"_s, u"# b\n出席 ○\n[[新]]\n![](x.png)"_s, u"# b\n出席 ○\n[[a]]"_s, u"# b\n出席\n[[新]]"_s};
-        for (int i = 0; i < others.size(); ++i)
-            write(version(i), others[i]);
-        write(u"b.md"_s, u"# b\n出席 ○\n[[新]] に続き"_s);
-        QTRY_COMPARE(m_workspace->library().notes().size(), 10);
-        m_workspace->becameActive(); // they may have come while nobody looked
-        QTRY_VERIFY(!QFile::exists(path(version(3))) && !QFile::exists(path(version(4))));
-        QTest::qWait(600);
-        for (int i = 0; i < 3; ++i)
-            QCOMPARE(read(version(i)), others[i]);
+        open(u"b.md"_s);
+        write(second, version);
+        write(u"b.md"_s, note);
+        QTRY_VERIFY(m_workspace->library().note(path(second)));
+        m_workspace->becameActive(); // it may have come while nobody looked
+        if (now.isEmpty())
+            QTest::qWait(600);
+        QTRY_COMPARE(read(second), now.isEmpty() ? version : u"(none)"_s);
+        QCOMPARE(read(u"b.md"_s), now.isEmpty() ? note : now);
+        QTRY_COMPARE(m_editor->displayedText(), now.isEmpty() ? note : now);
     }
 
     /// Only what comes from elsewhere has come back.

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/FileTime.h"
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+/// Two computers wrote in a note before they saw each other's words, and a sync program has put one version beside the other.
+struct SecondVersion {
+    QString file;
+    QString note;
+    std::optional<FileTime> created = {}; ///< the note, as far as that is known
+
+    /// Puts what only this version says into the note, and removes it. False when it stays: both have another title, or another wording in
+    /// the same lines, and somebody has to choose. `followed` makes links lead again in what was written before something moved. Waits for
+    /// the disk.
+    bool unite(const std::function<QString(const QString &text)> &followed) const;
+};
