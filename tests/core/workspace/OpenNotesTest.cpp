@@ -1026,7 +1026,7 @@ private slots:
         QCOMPARE(read(u"_Archive/n.md"_s), text);
 
         m_workspace->files().archive({path(u"資料/内/n.md"_s)});
-        QTRY_VERIFY(!m_workspace->library().note(path(u"資料/内/n.md"_s))); // until then, a new one gets another name
+        QTRY_VERIFY(!m_workspace->library().note(path(u"資料/内/n.md"_s)) && !QFile::exists(path(u"資料/内/n.md"_s))); // until then, a new one gets another name
         notes().create(path(u"資料/内/n.md"_s), text + u"と続き\nまた"_s); // by hand, from the old one
         m_editor->typeAtEnd(u"書く"_s);
         notes().saveAll();
