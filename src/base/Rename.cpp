@@ -52,11 +52,17 @@ int renameInSteps(const char *from, const char *to)
     ::unlink(to);
     if (error != EPERM && error != EEXIST)
         return error;
-    // Some servers rename only to free names, and then nothing needs to hold one.
-    if (::rename(from, to) == 0)
-        return 0;
-    const int second = errno;
-    return !isDriveFailing(second) && ::lstat(to, &status) == 0 ? EEXIST : second;
+    // Some servers rename only to free names, and then nothing needs to hold one. Another program may have tried that a moment ago.
+    constexpr int patience = 5;
+    for (int attempt = 1;; ++attempt) {
+        if (::rename(from, to) == 0)
+            return 0;
+        const int second = errno;
+        if (!isDriveFailing(second) && ::lstat(to, &status) == 0)
+            return EEXIST;
+        if ((second != EPERM && second != EEXIST) || attempt == patience)
+            return second;
+    }
 }
 
 } // namespace
