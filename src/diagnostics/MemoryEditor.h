@@ -53,7 +53,7 @@ public:
     {
         m_text = markdown;
         composition.clear();
-        m_selection = m_selection.intersection({0, m_text.size()});
+        m_selection = TextRange::between(std::min(m_selection.location, m_text.size()), std::min(m_selection.end(), m_text.size()));
     }
     void replaceCharacters(TextRange range, const QString &text, std::optional<TextRange> selection = {}) override
     {
