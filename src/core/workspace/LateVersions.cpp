@@ -7,17 +7,23 @@
 #include "core/notes/CloudConflicts.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/StateFile.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/OpenNotes.h"
 #include "core/workspace/SecondVersion.h"
 
+#include <QFile>
 #include <QTimer>
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
 namespace {
+
+const QString movesName = u"-moves"_s;
 
 /// Makes links lead again, from whatever time they are.
 class Links {
@@ -51,8 +57,31 @@ LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
     : m_library(library)
     , m_openNotes(openNotes)
 {
-    connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) { m_moves.add(moves, m_library.contents()); });
-    connect(&library, &NoteLibrary::loadingChanged, this, [this] { m_library.isLoading() ? void() : lookAround(); });
+    connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) {
+        m_moves.add(moves, m_library.contents());
+        keep();
+    });
+    connect(&library, &NoteLibrary::loadingChanged, this, [this] { m_library.isLoading() ? open() : lookAround(); });
+}
+
+void LateVersions::open()
+{
+    if (m_root == m_library.root())
+        return;
+    m_root = m_library.root();
+    m_moves = RecentMoves::read(StateFile::read(StateFile::path(m_root, movesName)).array(), m_root);
+    if (m_moves.isEmpty())
+        keep();
+}
+
+void LateVersions::keep()
+{
+    m_queue.async([file = StateFile::path(m_root, movesName), moves = m_moves]() mutable {
+        if (moves.isEmpty())
+            QFile::remove(file);
+        else
+            StateFile::write(file, QJsonDocument(moves.written()));
+    });
 }
 
 void LateVersions::lookAround()
@@ -77,8 +106,8 @@ void LateVersions::look(QSet<QString> notes)
     QHash<QString, std::optional<FileTime>> known; // what people write here may well name what isn't there yet
     for (const DocumentSession *session : m_openNotes.all()) {
         known.insert(session->file(), session->known().modified);
-        if (session->editedSinceOpen())
-            m_moves.forget(session->file());
+        if (session->editedSinceOpen() && m_moves.forget(session->file()))
+            keep();
     }
     const auto find = [notes, known, moves = m_moves] {
         Late late;
@@ -176,8 +205,11 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
 {
     const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
     DocumentSession *const here = session(file), *const there = session(place);
-    if (here && here->editedSinceOpen()) // somebody has made another note there meanwhile
-        return m_moves.forget(file);
+    if (here && here->editedSinceOpen()) { // somebody has made another note there meanwhile
+        if (m_moves.forget(file))
+            keep();
+        return;
+    }
     if (isWritten(here) || isWritten(there) || (here && there)) {
         m_putOff.insert(file);
         return;

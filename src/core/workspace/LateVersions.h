@@ -35,6 +35,9 @@ private:
         QList<ReturnedNote> returned = {};
         QStringList linking = {}; ///< to where something lay
     };
+    /// What was moved in this folder before the program ended last time.
+    void open();
+    void keep();
     void mend(const Late &late);
     void settle(const QString &version, const QString &note);
     /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay.
@@ -43,7 +46,8 @@ private:
 
     NoteLibrary &m_library;
     OpenNotes &m_openNotes;
-    RecentMoves m_moves;
+    QString m_root;
+    RecentMoves m_moves; ///< there
     QSet<QString> m_putOff; ///< notes that are still in two places: with the next change, they may be no more
     SerialQueue m_queue{QStringLiteral("LateVersions")};
 };

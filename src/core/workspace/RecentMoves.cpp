@@ -1,12 +1,18 @@
 #include "core/workspace/RecentMoves.h"
 
+#include "base/AppFolders.h"
 #include "base/FileNames.h"
+#include "base/Vaults.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/LibraryContents.h"
 
+#include <QJsonObject>
+
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -16,6 +22,9 @@ constexpr qint64 memory = 86'400'000'000'000;
 constexpr qsizetype mostMoves = 100;
 /// Hardly any computer has heard of a younger note by its first name, and the next new one gets that.
 constexpr qint64 young = 60'000'000'000;
+
+/// Of texts that are written down, in letters. What a large folder held is forgotten at the end.
+constexpr qsizetype room = 1'000'000;
 
 /// A link may leave out the ending of a note.
 QString key(const QString &name) { return FileNames::key(NotePaths::isNote(name) ? NotePaths::baseName(name) : name); }
@@ -53,10 +62,12 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
     m_moves.append(move);
 }
 
-void RecentMoves::forget(const QString &file)
+bool RecentMoves::forget(const QString &file)
 {
+    qsizetype forgotten = 0;
     for (Move &move : m_moves)
-        move.notes.removeIf([&file](const std::pair<const QString &, NoteSummary &> &note) { return NotePaths::isWithin(note.first, file); });
+        forgotten += move.notes.removeIf([&file](const std::pair<const QString &, NoteSummary &> &note) { return NotePaths::isWithin(note.first, file); });
+    return forgotten > 0;
 }
 
 bool RecentMoves::isEmpty()
@@ -104,6 +115,41 @@ QList<qsizetype> RecentMoves::namedIn(const QString &text) const
         };
         if (std::ranges::any_of(m_moves[move].items, isNamed))
             moves.append(move);
+    }
+    return moves;
+}
+
+QJsonArray RecentMoves::written() const
+{
+    QJsonArray moves;
+    qsizetype size = 0;
+    for (auto move = m_moves.crbegin(); move != m_moves.crend(); ++move) {
+        QJsonArray items, notes;
+        for (const FileMover::Moved &item : move->items)
+            items.append(QJsonArray{item.from, item.to});
+        for (auto note = move->notes.cbegin(); note != move->notes.cend() && size < room; ++note) {
+            if (!Vaults::around(note.key(), AppFolders::state()).isEmpty())
+                continue; // it would lie open there
+            const QString text = (*note)->texts.content().note();
+            size += text.size();
+            notes.append(QJsonArray{note.key(), text, QString::number((*note)->created.nanoseconds)});
+        }
+        moves.prepend(QJsonObject{{u"moved"_s, QString::number(move->moved.nanoseconds)}, {u"items"_s, items}, {u"notes"_s, notes}});
+    }
+    return moves;
+}
+
+RecentMoves RecentMoves::read(const QJsonArray &written, const QString &root)
+{
+    const auto time = [](const QJsonValue &value) { return FileTime{value.toString().toLongLong()}; };
+    RecentMoves moves;
+    for (const QJsonValue &value : written) {
+        Move move{time(value["moved"_L1]), {}, {}};
+        for (const QJsonValue &item : value["items"_L1].toArray())
+            move.items.append({item[0].toString(), item[1].toString()});
+        for (const QJsonValue &note : value["notes"_L1].toArray())
+            move.notes.insert(note[0].toString(), NoteSummary::make(note[0].toString(), note[1].toString(), time(note[2]), time(note[2]), root));
+        moves.m_moves.append(move);
     }
     return moves;
 }

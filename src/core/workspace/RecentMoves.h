@@ -4,6 +4,7 @@
 #include "core/workspace/Journey.h"
 
 #include <QHash>
+#include <QJsonArray>
 #include <QSet>
 
 #include <optional>
@@ -17,7 +18,8 @@ public:
     /// `notes`: as they were named before.
     void add(const QList<FileMover::Moved> &moves, const LibraryContents &notes);
     /// Another note has this place now, from here: it hasn't come back.
-    void forget(const QString &file);
+    /// Answers whether it was known.
+    bool forget(const QString &file);
     bool isEmpty();
 
     struct Note {
@@ -34,6 +36,10 @@ public:
     QList<qsizetype> namedIn(const QString &text) const;
     /// This one and all later ones.
     Journey since(qsizetype move) const;
+
+    /// For the next start: the other computer may write before it hears of what was moved in the last minute.
+    QJsonArray written() const;
+    static RecentMoves read(const QJsonArray &written, const QString &root);
 
 private:
     struct Move {

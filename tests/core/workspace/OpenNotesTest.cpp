@@ -972,6 +972,23 @@ private slots:
         QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
     }
 
+    void aNoteIsOneAlsoAfterARestart()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), old));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created == old);
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)));
+        m_workspace.reset();
+        write(u"n.md"_s, u"# n\n本文\nまだ"_s);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
+        QTRY_COMPARE(read(u"n.md"_s), u"(none)"_s);
+        QCOMPARE(read(u"資料/n.md"_s), u"# n\n本文\nまだ"_s);
+    }
+
     /// Sync programs put one beside the other.
     void twoVersionsBecomeOneUnlessSomebodyHasToChoose_data()
     {
