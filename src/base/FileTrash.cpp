@@ -1,6 +1,7 @@
 #include "base/FileTrash.h"
 
 #include "base/FolderBounds.h"
+#include "base/MountedDisks.h"
 #include "base/Vaults.h"
 
 #include <QDir>
@@ -24,7 +25,7 @@ FileResult<QString> FileTrash::moveToTrash(const QString &file)
         return FileError{EACCES, home};
     if (const QStringList vaults = Vaults::within(file); !vaults.isEmpty())
         return FileError{EBUSY, vaults.first()};
-    if (const QString vault = Vaults::around(file, home); !vault.isEmpty()) {
+    if (const QString vault = Vaults::around(file, home); !vault.isEmpty() && !MountedDisks::isAway(vault)) {
         // Without a trash there Qt takes the user's.
         const QString trash = vault + u"/.Trash-"_s + QString::number(::getuid());
         ::mkdir(QFile::encodeName(trash).constData(), S_IRWXU);

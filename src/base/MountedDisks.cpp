@@ -133,7 +133,7 @@ void MountedDisks::forgetOthers(const QString &folder)
 {
     const QMutexLocker locker(&table().mutex);
     table().known.removeIf([&folder](QHash<QString, QString>::iterator item) { return folder.isEmpty() || !isNear(item.key(), folder); });
-    table().vaults.removeIf([](const QString &vault) { return !table().known.contains(vault); });
+    table().vaults.removeIf([disks = table().known.values()](const QString &vault) { return !disks.contains(vault); });
 }
 
 QStringList MountedDisks::missing(const QString &folder)
