@@ -9,7 +9,7 @@
 
 namespace {
 
-QString composed(const QString &name) { return name.normalized(QString::NormalizationForm_C); }
+using FileNames::composed;
 QString folded(const QString &name) { return composed(name).toCaseFolded(); }
 
 std::optional<bool> lookFor(const QString &path)

@@ -117,8 +117,7 @@ std::optional<QString> AttachmentFolders::whyNotForNotes(const QString &place, c
     const QStringList kept = all(root) + QStringList{SystemFolders::path(root, SystemFolders::archive), SystemFolders::path(root, SystemFolders::templates)};
     // What lies in the archive or the trash may come back.
     const QString home = NoteMover::mirrored(place, root, root, SystemFolders::mirrors(root).both()).value_or(place);
-    const auto composed = [](const QString &path) { return path.normalized(QString::NormalizationForm_C); };
-    if (std::ranges::find(kept, composed(home), composed) == kept.end())
+    if (std::ranges::find(kept, FileNames::composed(home), FileNames::composed) == kept.end())
         return {};
     return u"「%1」\n"_s.arg(FileNames::fileName(place))
         + interfaceText(u"この名前のフォルダは、添付ファイルやアーカイブなどのためのものです。中のメモが一覧に表示されなくなるため、メモのフォルダには使えません。");

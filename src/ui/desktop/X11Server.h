@@ -8,9 +8,9 @@
 
 #include <xcb/xcb.h>
 
-/// The X11 server that shows the windows, for what Qt doesn't say to it.
 class QScreen;
 
+/// The X11 server that shows the windows, for what Qt doesn't say to it.
 namespace X11Server {
 
 struct Free {

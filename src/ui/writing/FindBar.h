@@ -25,7 +25,6 @@ public:
     void perform(FindAction action);
     /// All places where the text is found that was searched last.
     const QList<TextRange> &places();
-    QList<TextRange>::const_iterator placeFrom(qsizetype offset) const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -33,6 +32,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    QList<TextRange>::const_iterator placeFrom(qsizetype offset) const;
     enum class Direction { Backward, Forward };
 
     void addRows();
