@@ -145,3 +145,10 @@ std::optional<QString> TextDifference::merged(const QString &old, const QString 
     }
     return merged.append(QStringView(old).sliced(end));
 }
+
+bool TextDifference::holds(const QString &text, const QString &other)
+{
+    return std::ranges::all_of(between(text, other), [&text](const TextDifference &difference) {
+        return QStringView(text).sliced(difference.range.location, difference.range.length).contains(QStringView(difference.text).trimmed());
+    });
+}

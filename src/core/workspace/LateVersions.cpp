@@ -8,6 +8,7 @@
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/StateFile.h"
+#include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteRewrite.h"
@@ -69,9 +70,17 @@ void LateVersions::open()
     if (m_root == m_library.root())
         return;
     m_root = m_library.root();
-    m_moves = RecentMoves::read(StateFile::read(StateFile::path(m_root, movesName)).array(), m_root);
-    if (m_moves.isEmpty())
+    m_moves = {};
+    const auto read = [root = m_root] { return RecentMoves::read(StateFile::read(StateFile::path(root, movesName)).array(), root); };
+    m_queue.async(read, this, [this, root = m_root](RecentMoves moves) {
+        if (root != m_root)
+            return;
+        moves.append(m_moves); // since the folder is open
+        m_moves = moves;
         keep();
+        if (!m_library.isLoading())
+            lookAround();
+    });
 }
 
 void LateVersions::keep()
@@ -192,7 +201,8 @@ void LateVersions::settle(const QString &version, const QString &note)
     const auto moved = m_moves.note(note);
     const QString place = moved ? moved->place : note;
     const NoteSummary *const known = m_library.note(place);
-    if (!known || !NotePaths::isWithin(version, m_library.root()))
+    const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(place, m_library.root())); // this version may be all that somebody kept
+    if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()))
         return;
     unite(version, place, [second = SecondVersion{version, place, (*known)->created}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);

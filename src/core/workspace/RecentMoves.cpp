@@ -22,7 +22,6 @@ constexpr qint64 memory = 86'400'000'000'000;
 constexpr qsizetype mostMoves = 100;
 /// Hardly any computer has heard of a younger note by its first name, and the next new one gets that.
 constexpr qint64 young = 60'000'000'000;
-
 /// Of texts that are written down, in letters. What a large folder held is forgotten at the end.
 constexpr qsizetype room = 1'000'000;
 

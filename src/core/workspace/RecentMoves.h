@@ -17,8 +17,7 @@ class RecentMoves {
 public:
     /// `notes`: as they were named before.
     void add(const QList<FileMover::Moved> &moves, const LibraryContents &notes);
-    /// Another note has this place now, from here: it hasn't come back.
-    /// Answers whether it was known.
+    /// Another note has this place now, from here: it hasn't come back. Answers whether it was known.
     bool forget(const QString &file);
     bool isEmpty();
 
@@ -40,6 +39,8 @@ public:
     /// For the next start: the other computer may write before it hears of what was moved in the last minute.
     QJsonArray written() const;
     static RecentMoves read(const QJsonArray &written, const QString &root);
+    /// Adds those that were moved later.
+    void append(const RecentMoves &later) { m_moves += later.m_moves; }
 
 private:
     struct Move {

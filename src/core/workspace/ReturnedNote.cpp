@@ -63,8 +63,10 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
         return {};
     const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(known.place, links.root()));
     if (isTrashed && !here.areIn(there)) { // somebody needs it still
+        if (there != before)
+            return {};
         keepDate(file, known.then->created);
-        return there.areIn(here) && TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
+        return TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
     }
     const auto brought = [&](const QString &text) { return LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text)); };
     const auto linked = [&, old = brought(then)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
@@ -72,8 +74,7 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const auto both = TextDifference::merged(linked(then), present->note.text, written);
     const NoteWords all(both.value_or(QString()));
     const bool isMerged = here.areIn(all) && there.areIn(all);
-    using Links = NoteWords::Links;
-    if (!isMerged && !NoteWords(written, Links::Named).areIn(NoteWords(present->note.text, Links::Named)))
+    if (!isMerged && !TextDifference::holds(present->note.text, written))
         return {};
     // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
     constexpr qint64 second = 1'000'000'000;

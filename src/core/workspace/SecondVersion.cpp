@@ -14,7 +14,7 @@ namespace {
 NoteWords words(const QString &text) { return NoteWords(text, NoteWords::Links::Named); }
 
 /// Nobody knows what both were made from: lines without a common word were added, one behind the other, and of others the longer version
-/// holds if it has all words of the shorter one.
+/// holds if it says all that the shorter one does.
 std::optional<QString> united(const QString &one, const QString &other)
 {
     QString all;
@@ -29,10 +29,10 @@ std::optional<QString> united(const QString &one, const QString &other)
         const QString here = one.sliced(start, difference.range.end() + lineEnd.size() - start);
         const QString there = lineStart.toString() + difference.text + lineEnd.toString();
         all += QStringView(one).sliced(end, start - end);
-        if (words(here).areIn(words(there)))
-            all += there;
-        else if (words(there).areIn(words(here)))
+        if (TextDifference::holds(here, there))
             all += here;
+        else if (TextDifference::holds(there, here))
+            all += there;
         else if (words(here).meet(words(there)))
             return {};
         else
@@ -55,11 +55,11 @@ bool SecondVersion::unite(const std::function<QString(const QString &text)> &fol
     bool isUnited = false;
     const auto add = [&](const QString &text, bool) -> std::optional<QString> {
         const QString current = followed(text);
-        isUnited = title(current) == title(other) && words(other).areIn(words(current));
+        isUnited = title(current) == title(other) && TextDifference::holds(current, other);
         if (isUnited || title(current) != title(other))
             return {};
         const auto all = united(current, other);
-        isUnited = all && words(current).areIn(words(*all)) && words(other).areIn(words(*all));
+        isUnited = all && TextDifference::holds(*all, current) && TextDifference::holds(*all, other);
         return isUnited ? all : std::nullopt;
     };
     return NoteRewrite::closedNote(note, add, created) && isUnited && TemporaryItem::removeOnly(file, *bytes);

@@ -1001,6 +1001,7 @@ private slots:
         QTest::newRow("another answer") << u"# b\n出席 ×\n[[新]]"_s << QString();
         QTest::newRow("a picture more") << u"# b\n![](x.png)\n出席 ○\n[[新]]"_s << u"# b\n![](x.png)\n出席 ○\n[[新]] に続き"_s;
         QTest::newRow("more at the end of both") << u"# b\n出席 ○\n海へ行く"_s << u"# b\n出席 ○\n[[新]] に続き\n海へ行く"_s;
+        QTest::newRow("letters that stand there apart") << u"# b\n出席 ○\n[[新]] に続き\nにき"_s << u"# b\n出席 ○\n[[新]] に続き\nにき"_s;
         QTest::newRow("another title") << u"# ほか\n出席 ○\n"_s << QString();
         QTest::newRow("long ago") << u"# b\n出席\n[[新]]"_s << QString();
     }
