@@ -20,6 +20,12 @@ namespace {
 /// Pages have such pictures in the places of those that they load later.
 constexpr qsizetype smallestPicture = 100;
 
+bool isMarkdown(QStringView text)
+{
+    constexpr QStringView signs[] = {u"```", u"](", u"**"};
+    return std::ranges::any_of(signs, [text](QStringView sign) { return text.contains(sign); });
+}
+
 /// A text in which stars and the like are letters; nothing where they are that anyway.
 std::optional<QString> withSigns(QString text)
 {
@@ -45,8 +51,7 @@ RichTextPaste::Pictures RichTextPaste::pictures(const QByteArray &html)
 
 std::optional<QString> RichTextPaste::markdown(const Clipping &clipping, const std::function<std::optional<QString>(const ImportedFile &)> &keep)
 {
-    constexpr QStringView signsOfMarkdown[] = {u"```", u"](", u"**"};
-    if (std::ranges::any_of(signsOfMarkdown, [&](QStringView sign) { return clipping.plainText.contains(sign); }))
+    if (isMarkdown(clipping.plainText))
         return {};
     const QString html = decodedHtml(clipping.html);
     QList<ImportedFile> beside = rtfPictures(clipping.rtf);
@@ -71,4 +76,10 @@ std::optional<QString> RichTextPaste::markdown(const Clipping &clipping, const s
     if (clipping.plainText.endsWith(u'\n'))
         result.markdown += u'\n';
     return result.markdown;
+}
+
+QString RichTextPaste::words(const Clipping &clipping)
+{
+    const bool isProse = !isMarkdown(clipping.plainText) && HtmlToMarkdown{HtmlToMarkdown::Source::Page}.convert(decodedHtml(clipping.html)).hasProse;
+    return isProse ? withSigns(clipping.plainText).value_or(clipping.plainText) : clipping.plainText;
 }

@@ -21,4 +21,7 @@ Pictures pictures(const QByteArray &html);
 /// `keep` stores a picture that the clipping holds and answers the target of a link to it. Nothing else is fetched or read.
 std::optional<QString> markdown(const Clipping &clipping, const std::function<std::optional<QString>(const ImportedFile &)> &keep = {});
 
+/// The same for a place that takes no styles: the plain text, whose signs stay letters where they are that.
+QString words(const Clipping &clipping);
+
 } // namespace RichTextPaste

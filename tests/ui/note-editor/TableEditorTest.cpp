@@ -154,6 +154,35 @@ private slots:
         QVERIFY(other.view().text().contains(u"| eb[^2] |"_s));
     }
 
+    /// What a mail says reads the same in a cell; there are no marks in it.
+    void signsOfAPageStayLetters()
+    {
+        const struct {
+            QString cell, text, expected;
+            bool isPage = true;
+        } rows[] = {
+            {u"x "_s, u"2*3*4 a_b _c_ d|e"_s, u"x 2\\*3*4 a_b \\_c_ d|e"_s},
+            {u"x "_s, u"*一\n\n二* https://a.b/_c_/d"_s, u"x \\*一  二* https://a.b/_c_/d"_s},
+            {u"x "_s, u"**太字**と*斜体*"_s, u"x **太字**と*斜体*"_s},
+            {u"x "_s, u"*斜体*"_s, u"x *斜体*"_s, false},
+            {u"`x`"_s, u"*.txt*"_s, u"`x*.txt*`"_s},
+        };
+        for (const auto &row : rows) {
+            Note note(u"# 題\n\n| a |\n| --- |\n| b |\n"_s);
+            note.open({1, 0});
+            note.cell().setSelectedRange({0, 1});
+            note.cell().insertText(row.cell);
+            if (row.cell.endsWith(u'`'))
+                note.cell().setSelectedRange({row.cell.size() - 1, 0});
+            QMimeData data;
+            data.setText(row.text);
+            if (row.isPage)
+                data.setHtml(u"<p>"_s + row.text.toHtmlEscaped() + u"</p>"_s);
+            note.cell().readSelection(data);
+            QCOMPARE(note.cell().text(), row.expected);
+        }
+    }
+
     void whileSomebodyWritesOnlyTheRowGrows()
     {
         Note note(u"# 題\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n下"_s);

@@ -1,12 +1,19 @@
 #include "ui/writing/table/CellSurface.h"
 
+#include "core/interchange/RichTextPaste.h"
 #include "core/markdown/CarriedFootnotes.h"
 #include "core/markdown/FootnoteEditing.h"
+#include "core/markdown/InlineMarks.h"
+#include "core/markdown/Letters.h"
 #include "core/markdown/TableCellText.h"
 #include "ui/writing/EditorStyle.h"
 
 #include <QContextMenuEvent>
 #include <QMimeData>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 CellText::CellText(const EditorStyle &style)
     : m_cellFlow(m_cellStore, *this)
@@ -66,10 +73,14 @@ std::unique_ptr<QMimeData> CellSurface::writeSelection() const
     return data;
 }
 
-/// Marks show in cells: only what comes from where they don't fits to those that stand here.
+/// Marks show in cells: only what comes from where they don't fits to those that stand here. Of a page, the words come.
 QString CellSurface::textToPaste(const QMimeData &data, bool asPlainText) const
 {
-    return data.hasFormat(markdownType) ? MarkdownSurface::textToPaste(data, asPlainText) : TextSurface::textToPaste(data, asPlainText);
+    if (data.hasFormat(markdownType))
+        return MarkdownSurface::textToPaste(data, asPlainText);
+    const QString words = TableCellText::onOneLine(TextSurface::textToPaste(data, asPlainText));
+    const bool isPage = !asPlainText && data.hasHtml() && std::ranges::all_of(InlineMarks::around(selectedRange().location, text(), false), LetterRules::isStyle, &InlineSpan::kind);
+    return isPage ? RichTextPaste::words({data.data(u"text/html"_s), words}) : words;
 }
 
 /// The footnotes that come along go to the note's end.
