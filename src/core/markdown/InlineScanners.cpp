@@ -108,7 +108,7 @@ public:
         qsizetype end = 0;
     };
 
-    /// `hasBrackets`: a label may hold "[...]", unless that is a link itself, and pictures.
+    /// `hasBrackets`: a label may hold "[...]", unless that is a link itself, pictures, and brackets that a backslash makes text.
     explicit LinkReader(QStringView text, bool hasBrackets = false)
         : m_text(text)
         , m_hasBrackets(hasBrackets)
@@ -150,10 +150,10 @@ private:
     {
         const qsizetype limit = std::min(m_text.size(), start + longestLabel);
         for (qsizetype at = start; at < limit && m_text[at] != u'\n'; ++at) {
+            if ((m_text[at] != u'[' && m_text[at] != u']') || isEscaped(m_text, at))
+                continue;
             if (m_text[at] == u']')
                 return at;
-            if (m_text[at] != u'[')
-                continue;
             const qsizetype inner = NextAnyOf{m_text.first(limit), u"[]\n"}(at + 1);
             const bool isPicture = m_text[at - 1] == u'!';
             if (!has(m_text, inner, u']') || inner >= limit || (has(m_text, inner + 1, u'(') && !isPicture))

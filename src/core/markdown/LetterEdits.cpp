@@ -68,10 +68,11 @@ void joinLinks(std::vector<Letters::Letter> &letters, size_t seam)
     }
 }
 
-/// Signs that somebody types may be meant as marks.
-bool hasSigns(QStringView text)
+/// Signs that somebody types may be meant as marks; in the text of a link, brackets can't be.
+bool hasSigns(QStringView text, const Marks &around)
 {
-    return std::ranges::any_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
+    const bool isInLink = std::ranges::find(around, Kind::Link, &Letters::Mark::kind) != around.end();
+    return std::ranges::any_of(text, [signs = QStringView(isInLink ? u"\\`*_~=()<>!#" : u"\\`*_~=[]()<>!#")](QChar unit) { return signs.contains(unit); });
 }
 
 /// Words with marks of their own, within others. In code and links, these are text.
@@ -254,7 +255,7 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
     joinLinks(line.letters, caret.letter);
     line.behind = sides.behind.behind;
     line.part = whole;
-    const bool isAsTyped = put == Put::Letters && hasSigns(with);
+    const bool isAsTyped = put == Put::Letters && hasSigns(with, caret.marks);
     const LetterMarks::Written result = isAsTyped ? LetterMarks::asMeant(line, caret) : marked(line, caret);
     return {TextReplacement{whole, result.text}, {whole.location + result.caret, 0}};
 }

@@ -81,6 +81,7 @@ public:
     /// Gives them backslashes, or longer marks to the code that they are taken for a mark of. Whether there were any.
     bool disarm()
     {
+        disarmBrackets();
         for (const InlineSpan &span : m_spans) {
             if (span.kind == Kind::Autolink)
                 endAddress(span.range);
@@ -125,6 +126,41 @@ private:
             if (m_letterAt[size_t(place)] != mark && (InlineStyles::isSign(m_text[place]) || m_text[place] == u'`') && isMisread(place))
                 take(m_letterAt[size_t(place)]);
         }
+    }
+
+    /// In the text of a link, those without a partner there have ended it.
+    void disarmBrackets()
+    {
+        std::vector<char> isWhole(m_line.letters.size());
+        for (const InlineSpan &span : m_spans) {
+            for (qsizetype place = span.open.end(); span.kind == Kind::Link && place < span.close.location; ++place) {
+                if (m_letterAt[size_t(place)] != mark)
+                    isWhole[size_t(m_letterAt[size_t(place)])] = true;
+            }
+        }
+        std::vector<int> open;
+        const auto end = [&] {
+            for (const int letter : std::exchange(open, {}))
+                take(letter);
+        };
+        std::optional<Letters::Mark> link;
+        for (int i = 0; i < int(m_line.letters.size()); ++i) {
+            const Letters::Letter &letter = m_line.letters[size_t(i)];
+            const auto own = std::ranges::find(letter.marks, Kind::Link, &Letters::Mark::kind);
+            const bool isInLink = own != letter.marks.end();
+            if (link && !(isInLink && areOne(*link, *own)))
+                end();
+            link = isInLink ? std::optional(*own) : std::nullopt;
+            if (!isInLink || isWhole[size_t(i)] || isIn(letter, Kind::Escape) || isIn(letter, Kind::Code))
+                continue;
+            if (letter.unit == u'[')
+                open.push_back(i);
+            else if (letter.unit == u']' && open.empty())
+                take(i);
+            else if (letter.unit == u']')
+                open.pop_back();
+        }
+        end();
     }
 
     void disarmMark(const InlineSpan &span)

@@ -39,7 +39,8 @@ VANTU_SCANNED(imageOnly, InlineScanners::imageOnly)
 VANTU_SCANNED(codeSpan, InlineScanners::codeSpans)
 // (!?)\[([^\]\n]*)\]\(((?:\([^()\s]*\)|[^)\s])+)(?:[ \t]+"[^"\n]*")?\)
 VANTU_SCANNED(link, InlineScanners::links)
-// As above, with ((?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*) for the label where that leads to a link
+// As above, with ((?:[^\[\]\n]|(?<=!)\[[^\[\]\n]*\]|\[[^\[\]\n]*\](?!\())*) for the label where that leads to a link;
+// brackets behind a backslash are letters there
 VANTU_SCANNED(labelledLink, InlineScanners::labelledLinks)
 // The same, and before each the pictures in its label, as `link` finds them
 VANTU_SCANNED(everyLink, InlineScanners::everyLink)

@@ -65,6 +65,8 @@ private slots:
         row("[[#p]] [a #b]: c", "wiki[[[|#p|]]]#p tag[|#b|]b");
         row("[a](<b c.md>) ![d](<e f(.png> \"t\") [g](<https://h.i/j>)", "link[[|a|](<b c.md>)]b c.md imageText[|![d](<e f(.png> \"t\")|]e f(.png link[[|g|](<https://h.i/j>)]https://h.i/j");
         row("\\[a [b](c)", "escape[\\|[|] link[[|b|](c)]c");
+        row("[a\\]b](c) [\\[d](e)", "escape[\\|]|] escape[\\|[|] link[[|a\\]b|](c)]c link[[|\\[d|](e)]e");
+        row("[C:\\a\\](b) [c](d)", "escape[\\|]|] link[[|C:\\a\\|](b)]b link[[|c|](d)]d");
         row("[#a]: b", "");
         row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h image[|![[p]]|]p");
         row("a[^1] \\[^1]", "escape[\\|[|] footnote[[^|1|]]1");
