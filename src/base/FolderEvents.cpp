@@ -4,7 +4,7 @@
 #include "base/FolderWatches.h"
 #include "base/MountedDisks.h"
 #include "base/RightOfWay.h"
-#include "base/TemporaryItem.h"
+#include "base/TemporaryName.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -256,7 +256,7 @@ void FolderEvents::Watch::handle(const inotify_event &event)
     if (!folder || event.len == 0)
         return; // a late event of a folder that has moved on
     const QString name = QFile::decodeName(event.name);
-    if (TemporaryItem::isTemporaryName(name))
+    if (TemporaryName::isOne(name))
         return;
     const QString path = *folder + u'/' + name;
     m_batch.add(path, flagsOf(event.mask));

@@ -5,8 +5,8 @@
 #include "base/FileDescriptor.h"
 #include "base/MountedDisks.h"
 #include "base/Rename.h"
-#include "base/RescueCopy.h"
 #include "base/SerialQueue.h"
+#include "base/TemporaryName.h"
 
 #include <QDir>
 #include <QFile>
@@ -38,21 +38,18 @@ bool tryToRemoveUnsure(const QString &path)
     return (isThere || !isDriveFailing(errno)) && tryToRemove(path);
 }
 
-Leftovers::Found tryToRemoveOnly(const QString &path, const QByteArrayList &known, const QString &visible)
+Leftovers::Found tryToRemoveKnown(const QString &path, const QString &visible)
 {
     const auto found = FileContents::read(path);
     if (!found && isDriveFailing(errno))
         return Leftovers::Found::Unknown;
-    if (found && known.contains(*found)) {
+    if (found && TemporaryName::isKnown(FileNames::fileName(path), *found)) {
         Leftovers::remove(path);
         return Leftovers::Found::Known;
     }
+    // Whatever else a drive says (after errors, many are write-protected), the file is still hidden.
     const auto place = renameToFreeName(path, visible, NameTaken::Number);
-    if (!place && isDriveFailing(place.error().code))
-        return Leftovers::Found::Unknown;
-    if (!place && place.error().code != ENOENT)
-        qWarning("A version of %s stays in %s: %s", qPrintable(visible), qPrintable(path), qPrintable(place.error().text()));
-    return Leftovers::Found::News;
+    return place || isNothingThere(place.error().code) ? Leftovers::Found::News : Leftovers::Found::Unknown;
 }
 
 /// One that goes by way of an open folder holds only as long as that is open.
@@ -92,20 +89,10 @@ void Leftovers::removeUnsure(const QString &path)
         later([path] { return tryToRemoveUnsure(path); });
 }
 
-Leftovers::Found Leftovers::removeOnly(const QString &path, const QByteArrayList &known, const QString &visible)
+Leftovers::Found Leftovers::removeKnown(const QString &path, const QString &visible)
 {
-    const Found found = tryToRemoveOnly(path, known, visible);
-    if (found != Found::Unknown)
-        return found;
-    // Should the program end before the drive answers, the next start takes the file for one of the program's own.
-    const auto copy = std::make_shared<RescueCopy>();
-    if (const auto news = FileContents::read(path); news && !known.contains(*news))
-        copy->keep(lastingPath(visible), *news);
-    later([path = lastingPath(path), known, visible = lastingPath(visible), copy] {
-        if (tryToRemoveOnly(path, known, visible) == Found::Unknown)
-            return false;
-        copy->remove();
-        return true;
-    });
+    const Found found = tryToRemoveKnown(path, visible);
+    if (found == Found::Unknown)
+        later([path = lastingPath(path), visible = lastingPath(visible)] { return tryToRemoveKnown(path, visible) != Found::Unknown; });
     return found;
 }

@@ -7,11 +7,11 @@
 #include "base/Leftovers.h"
 #include "base/MountedDisks.h"
 #include "base/Rename.h"
+#include "base/TemporaryName.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <QMutex>
-#include <QRandomGenerator>
 #include <QSet>
 
 #include <cerrno>
@@ -20,21 +20,11 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr QStringView prefix = u".~vantu-";
-constexpr int randomLength = 8;
-
-QString randomName()
-{
-    QString name = prefix.toString();
-    for (int i = 0; i < randomLength; ++i)
-        name += QChar(u'a' + QRandomGenerator::system()->bounded(26));
-    return name;
-}
 
 FileDescriptor make(const QByteArray &path, TemporaryItem::Kind kind)
 {
@@ -45,12 +35,26 @@ FileDescriptor make(const QByteArray &path, TemporaryItem::Kind kind)
     return FileDescriptor(::open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
 }
 
-/// Answers 0 or errno; EINVAL where the file system can't do it.
-int exchange(const QString &one, const QString &other)
+/// Answers 0 or errno.
+int renameAs(unsigned way, const QString &from, const QString &to)
 {
-    const QByteArray first = QFile::encodeName(one);
-    const QByteArray second = QFile::encodeName(other);
-    return ::renameat2(AT_FDCWD, first.constData(), AT_FDCWD, second.constData(), RENAME_EXCHANGE) == 0 ? 0 : errno;
+    return ::renameat2(AT_FDCWD, QFile::encodeName(from).constData(), AT_FDCWD, QFile::encodeName(to).constData(), way) == 0 ? 0 : errno;
+}
+int exchange(const QString &one, const QString &other) { return renameAs(RENAME_EXCHANGE, one, other); }
+int renameInOneStep(const QString &from, const QString &to) { return renameAs(RENAME_NOREPLACE, from, to); }
+
+/// Whether the file system knows no other rename than the one that replaces.
+bool isWayUnknown(int error) { return error == EINVAL || error == ENOSYS || error == EOPNOTSUPP; }
+
+/// Some encrypted drives take only much shorter names than others. Answers 0 or errno.
+int hide(const QString &file, QString &hidden, int (*rename)(const QString &from, const QString &to))
+{
+    const int error = rename(file, hidden);
+    const auto shorter = error == ENAMETOOLONG ? FileNames::instead(hidden, error) : std::nullopt;
+    if (!shorter)
+        return error;
+    hidden = *shorter;
+    return rename(file, hidden);
 }
 
 /// Whether somebody has the file open to write into it. Only then is it refused a lease; where there are none, nobody knows.
@@ -70,27 +74,7 @@ bool claim(int descriptor)
     return ::fstat(descriptor, &status) != 0 || status.st_nlink > 0;
 }
 
-/// Once a folder is enough: this process removes its own.
-void removeLeftoversOnce(const QString &folder)
-{
-    static QMutex mutex;
-    // Never destroyed: settings are still written when the program ends.
-    static auto &seen = *new QSet<QString>;
-    {
-        const QMutexLocker locker(&mutex);
-        if (seen.contains(folder))
-            return;
-        seen.insert(folder);
-    }
-    TemporaryItem::removeLeftovers(folder);
-}
-
 } // namespace
-
-bool TemporaryItem::isTemporaryName(QStringView name)
-{
-    return name.size() == prefix.size() + randomLength && name.startsWith(prefix);
-}
 
 void TemporaryItem::removeLeftovers(const QString &folder)
 {
@@ -98,13 +82,34 @@ void TemporaryItem::removeLeftovers(const QString &folder)
     if (!entries)
         return;
     for (const FolderEntry &entry : *entries) {
-        if (!isTemporaryName(entry.name) || (entry.kind != FolderEntry::File && entry.kind != FolderEntry::Folder))
+        if (!TemporaryName::isOne(entry.name) || (entry.kind != FolderEntry::File && entry.kind != FolderEntry::Folder))
             continue;
         const QString path = folder + u'/' + entry.name;
         const FileDescriptor open(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
-        if (open && ::flock(*open, LOCK_EX | LOCK_NB) == 0)
+        if (!open || ::flock(*open, LOCK_EX | LOCK_NB) != 0)
+            continue;
+        const auto former = TemporaryName::former(entry.name);
+        const bool isEmpty = ::lseek(*open, 0, SEEK_END) == 0; // it only held a name for another one, or the disk never got its text
+        if (former && !isEmpty)
+            Leftovers::removeKnown(path, folder + u'/' + *former);
+        else
             Leftovers::remove(path);
     }
+}
+
+bool TemporaryItem::removeLeftoversOnce(const QString &folder)
+{
+    static QMutex mutex;
+    // Never destroyed: settings are still written when the program ends.
+    static auto &seen = *new QSet<QString>;
+    {
+        const QMutexLocker locker(&mutex);
+        if (seen.contains(folder))
+            return false;
+        seen.insert(folder);
+    }
+    removeLeftovers(folder);
+    return true;
 }
 
 TemporaryItem::TemporaryItem(const QString &target, Kind kind)
@@ -120,7 +125,7 @@ TemporaryItem::TemporaryItem(const QString &target, Kind kind)
     }
     removeLeftoversOnce(folder);
     do {
-        m_path = folder + u'/' + randomName();
+        m_path = folder + u'/' + TemporaryName::forNew();
         m_open = make(QFile::encodeName(m_path), kind);
         if (!m_open && errno != EEXIST) {
             m_error = errno;
@@ -171,21 +176,26 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     }
     const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
     const QString there = inside + info.fileName();
-    const QString item = inside + QFileInfo(m_path).fileName();
-    // Whichever of the two known texts is left hidden in the end, nobody needs it; anything else gets a name.
+    const QString made = inside + FileNames::fileName(m_path);
+    QString item = inside + TemporaryName::forReplaced(info.fileName(), {contents, own});
     const auto leave = [&] {
         letGo();
-        return Leftovers::removeOnly(item, {contents, own}, there);
+        return Leftovers::removeKnown(item, there);
     };
-    // The two files change places, so that what really stood there can still be looked at, and put back.
-    if (const int error = exchange(item, there)) {
-        if (error == EINVAL || error == ENOSYS || error == EOPNOTSUPP) { // then it can only be looked at before
-            const auto before = FileContents::read(there);
-            return before == contents ? replace(target) : !before && isDriveFailing(errno) ? errno : ESTALE;
-        }
-        if (isDriveFailing(error))
-            leave(); // they may have changed places all the same
-        return error == ENOENT ? ESTALE : error;
+    // Whoever finds the hidden file from now on, be it after a power cut, knows by its name what may go.
+    int exchanged = hide(made, item, renameInOneStep);
+    if (exchanged == 0) {
+        m_path = FileNames::folderOf(m_path) + u'/' + FileNames::fileName(item);
+        exchanged = exchange(item, there); // so that what really stood there can still be looked at, and put back
+    }
+    if (isWayUnknown(exchanged)) { // then it can only be looked at before
+        const auto before = FileContents::read(there);
+        return before == contents ? replace(target) : !before && isDriveFailing(errno) ? errno : ESTALE;
+    }
+    if (exchanged != 0) { // it may have been done all the same
+        leave();
+        Leftovers::remove(made);
+        return exchanged == ENOENT ? ESTALE : exchanged;
     }
     FileDescriptor replaced = FileContents::open(item);
     const bool isOpen = replaced && isBeingWritten(*replaced); // before the look: whoever is done by now has written all
@@ -204,21 +214,21 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     }
     const int back = exchange(item, there);
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
-    if (isDriveFailing(back))
+    if (back != 0 && back != ENOENT)
         return back;
     return isKnown && found != Leftovers::Found::News ? ETXTBSY : ESTALE;
 }
 
 bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)
 {
-    // Where nobody looks for it, nobody can replace it between the look and the end.
-    const QString hidden = QFileInfo(file).path() + u'/' + randomName();
     if (FileContents::read(file) != contents)
         return false;
-    const int error = renameWithoutReplacing(file, hidden);
+    // Where nobody looks for it, nobody can replace it between the look and the end.
+    QString hidden = FileNames::folderOf(file) + u'/' + TemporaryName::forReplaced(FileNames::fileName(file), {contents});
+    const int error = hide(file, hidden, renameWithoutReplacing);
     if (error != 0 && !isDriveFailing(error)) // else it may be hidden all the same
         return false;
-    return Leftovers::removeOnly(hidden, {contents}, file) == Leftovers::Found::Known;
+    return Leftovers::removeKnown(hidden, file) == Leftovers::Found::Known;
 }
 
 FileResult<QString> TemporaryItem::settle(const QString &target, NameTaken taken)

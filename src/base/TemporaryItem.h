@@ -10,7 +10,8 @@
 /// A file or folder in the making, beside the place where it shall stand. Unless it is put there it goes away.
 ///
 /// Its name starts with a dot, so nobody lists it. It is locked as long as its maker lives: what a killed process left
-/// is recognised by that, and removed by the next one that writes into the same folder.
+/// is recognised by that, and removed by the next one that works in the same folder. What somebody else had written into a file
+/// that was being replaced gets its name back then.
 class TemporaryItem {
 public:
     enum Kind { File, Folder };
@@ -38,8 +39,9 @@ public:
     /// Removes a file that holds just this. Anything else stays, also when it comes in the last moment.
     static bool removeOnly(const QString &file, const QByteArray &contents);
 
-    static bool isTemporaryName(QStringView name);
     static void removeLeftovers(const QString &folder);
+    /// Once a folder is enough: this process removes its own. False when that has been done.
+    static bool removeLeftoversOnce(const QString &folder);
 
 private:
     /// It has its name now.

@@ -41,6 +41,31 @@ QString quickFolder()
 
 constexpr auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
+void overwrite(const QString &file, const QByteArray &text)
+{
+    QFile other(file);
+    if (other.open(QIODevice::WriteOnly))
+        other.write(text);
+}
+
+/// Of all files that people see.
+QByteArrayList texts(const QString &folder)
+{
+    QByteArrayList found;
+    for (const QString &name : QDir(folder).entryList(QDir::Files))
+        found.append(contents(folder + u'/' + name));
+    return found;
+}
+
+/// Only a file that says "old".
+void replaceOrRemove(bool replaces, const QString &file)
+{
+    if (replaces)
+        (void)FileWriter::write(file, "saved", {}, "old");
+    else
+        TemporaryItem::removeOnly(file, "old");
+}
+
 /// Saves larger and larger versions until the disk takes no more. Empty when the last good version and nothing else is there.
 QByteArray fillDisk(const QString &folder, const QList<int> &expectedErrors, const QString &otherName = {})
 {
@@ -416,37 +441,69 @@ private slots:
         SystemCalls::before = nullptr;
     }
 
-    /// Renaming works, but every answer says that it didn't: the program may end before it finds out.
-    void whatADriveHidesMeanwhileIsKeptForTheNextStart()
+    /// The drive does what it is asked, but every answer is an error. Then it takes no changes any more, and the program ends.
+    void whatADriveHidesComesBackAtTheNextStart()
     {
-        const auto save = [](const QString &file) { (void)FileWriter::write(file, "saved", {}, "old"); };
-        const auto remove = [](const QString &file) { TemporaryItem::removeOnly(file, "old"); };
-        for (const std::function<void(const QString &)> &work : {std::function<void(const QString &)>(save), {remove}}) {
+        for (int kind = 0; kind < 2 * 2; ++kind) {
             for (int moment = 1, calls = 0;; ++moment) {
                 const QTemporaryDir folder(quickFolder());
                 const QString file = folder.filePath(u"note.md"_s);
-                QDir(AppFolders::state()).removeRecursively();
                 QVERIFY(FileWriter::create(file, "old"));
                 calls = 0;
                 SystemCalls::before = [&, here = QThread::currentThread()] {
-                    QFile other(file);
-                    if (QThread::currentThread() == here && ++calls == moment && other.open(QIODevice::WriteOnly))
-                        other.write("theirs");
+                    if (QThread::currentThread() == here && ++calls == moment)
+                        overwrite(file, "theirs");
+                    if (kind < 2 || calls >= moment)
+                        SystemCalls::failing = kind < 2 ? SystemCalls::Renames : SystemCalls::Everything;
                 };
-                SystemCalls::failing = SystemCalls::Renames;
                 SystemCalls::obeys = true;
-                work(file);
+                replaceOrRemove(kind % 2 == 0, file);
                 SystemCalls::before = nullptr;
-                SystemCalls::failing = SystemCalls::Nothing;
                 SystemCalls::obeys = false;
+                SystemCalls::failing = SystemCalls::Names;
+                SystemCalls::error = EROFS;
+                TemporaryItem::removeLeftovers(folder.path());
+                SystemCalls::failing = SystemCalls::Nothing;
+                SystemCalls::error = EIO;
                 if (calls < moment) // it was over
                     break;
-                QByteArray found;
-                for (const QString &place : {folder.path(), AppFolders::state()}) {
-                    for (const QString &name : QDir(place).entryList(QDir::Files))
-                        found += contents(place + u'/' + name);
+                TemporaryItem::removeLeftovers(folder.path());
+                QVERIFY2(texts(folder.path()).contains("theirs"), QByteArray::number(kind) + ' ' + QByteArray::number(moment));
+            }
+        }
+    }
+
+    /// At any moment, and at any moment before, somebody else wrote the file.
+    void whatAKilledProcessHidesComesBackAtTheNextStart()
+    {
+        for (const bool replaces : {true, false}) {
+            int killed = 1;
+            for (int end = 1; killed > 0; ++end) {
+                killed = 0;
+                for (int moment = 0; moment <= end; ++moment) {
+                    const QTemporaryDir folder(quickFolder());
+                    const QString file = folder.filePath((replaces ? QString(u"note.md"_s) : QString(80, u'長') + u".md"_s));
+                    QVERIFY(FileWriter::create(file, "old"));
+                    const QByteArray answer = ChildProcess::ask([&] {
+                        int calls = 0;
+                        SystemCalls::before = [&] {
+                            if (++calls == moment)
+                                overwrite(file, "theirs");
+                            if (calls == end)
+                                ::_exit(0);
+                        };
+                        replaceOrRemove(replaces, file);
+                        return QByteArray("over");
+                    });
+                    if (answer == "over")
+                        continue;
+                    ++killed;
+                    TemporaryItem::removeLeftovers(folder.path());
+                    const QByteArrayList found = texts(folder.path());
+                    const QByteArray place = found.join(' ') + QByteArray::number(moment) + ' ' + QByteArray::number(end);
+                    QVERIFY2(moment == 0 ? found.size() <= 1 : found.contains("theirs") && !found.contains("old"), place);
+                    QCOMPARE(QDir(folder.path()).entryList({u".*"_s}, everything), QStringList());
                 }
-                QVERIFY2(found.contains("theirs"), found + QByteArray::number(moment));
             }
         }
     }

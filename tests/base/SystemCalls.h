@@ -48,6 +48,8 @@ inline Work before;
 /// What the drive answers with an error.
 enum Failing { Nothing, Renames, Names, Everything }; // each with those before it
 inline std::atomic<Failing> failing = Nothing;
+/// And with which.
+inline std::atomic<int> error = EIO;
 /// Whether it does what it was asked all the same.
 inline std::atomic<bool> obeys = false;
 /// What lies on another drive, which never fails.
@@ -113,7 +115,7 @@ inline bool isRefused(const std::string &path, Failing call = Everything)
 {
     if (failing < call || (!elsewhere.empty() && path.starts_with(elsewhere)))
         return false;
-    errno = EIO;
+    errno = error;
     return true;
 }
 
@@ -137,7 +139,7 @@ inline int answer(const char *path, Failing call, const auto &work)
         return -1;
     const int result = int(work());
     if (fails)
-        errno = EIO;
+        errno = error;
     return fails ? -1 : result;
 }
 

@@ -2,6 +2,8 @@
 
 #include "base/FolderBounds.h"
 #include "base/RightOfWay.h"
+#include "base/TemporaryItem.h"
+#include "base/TemporaryName.h"
 #include "core/notes/DiskFolders.h"
 #include "core/notes/NotePaths.h"
 
@@ -32,6 +34,9 @@ void list(std::vector<Folder> &folders)
     const auto listOne = [](Folder &folder) {
         giveWay();
         folder.entries = listFolder(folder.path);
+        const auto isLeft = [](const FolderEntry &entry) { return TemporaryName::isOne(entry.name); };
+        if (folder.entries && std::ranges::any_of(*folder.entries, isLeft) && TemporaryItem::removeLeftoversOnce(folder.path))
+            folder.entries = listFolder(folder.path); // what somebody else wrote may have its name back
     };
     if (folders.size() == 1)
         listOne(folders.front());

@@ -1,6 +1,6 @@
 #include "base/FileWriter.h"
 #include "base/FolderListing.h"
-#include "base/TemporaryItem.h"
+#include "base/TemporaryName.h"
 #include "core/markdown/LinkPath.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
@@ -282,7 +282,7 @@ class FilesUnderFireTest : public QObject {
         while (files.hasNext()) {
             const QString file = files.next();
             // Those in the trash are numbered behind the extension. What a killed save left is no version of anything.
-            if ((NotePaths::isNote(file) || file.contains("/Trash/files/"_L1) || file.contains("/STATE/"_L1)) && !TemporaryItem::isTemporaryName(files.fileName()))
+            if ((NotePaths::isNote(file) || file.contains("/Trash/files/"_L1) || file.contains("/STATE/"_L1)) && !TemporaryName::isOne(files.fileName()))
                 texts.insert(file, read(file));
         }
         return texts;

@@ -2,6 +2,7 @@
 
 #include "base/AppFolders.h"
 #include "base/FileDates.h"
+#include "base/TemporaryItem.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/NoteRewrite.h"
 #include "tests/base/ChildProcess.h"
@@ -345,6 +346,12 @@ private:
     /// The next start is another process, which brings no copy of this one up to date.
     void startAnew()
     {
+        QStringList folders;
+        QDirIterator all(m_home.path(), QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+        while (all.hasNext())
+            folders.append(all.next());
+        for (const QString &folder : std::as_const(folders))
+            TemporaryItem::removeLeftovers(folder);
         const QDir state(AppFolders::state());
         for (const QString &copy : state.entryList({u"*-*"_s}, QDir::Files))
             QFile::rename(state.filePath(copy), state.filePath(u"left %1"_s.arg(++m_lastName)));
@@ -537,7 +544,7 @@ private:
     /// What there would be no trace of, were the program killed now.
     QString lostByKill()
     {
-        const Words lost = m_wanted - (words(editorText()) - m_promised) - wordsOnDisk({u"*.md"_s, u".~vantu-*"_s});
+        const Words lost = m_wanted - (words(editorText()) - m_promised) - wordsOnDisk(QDir::Hidden);
         if (!lost.isEmpty())
             note(u"a kill loses it"_s);
         return QStringList(lost.values()).join(u' ');
@@ -558,10 +565,10 @@ private:
     {
         return QStringList((m_wanted - words(editorText()) - wordsOnDisk()).values()).join(u' ');
     }
-    Words wordsOnDisk(const QStringList &names = {u"*.md"_s}) const
+    Words wordsOnDisk(QDir::Filters hidden = {}) const
     {
         Words there;
-        QDirIterator files(m_home.path(), names, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        QDirIterator files(m_home.path(), {u"*.md"_s, u".~vantu-*"_s}, QDir::Files | hidden, QDirIterator::Subdirectories);
         while (files.hasNext())
             there += words(read(files.next()));
         QDirIterator rescued(AppFolders::state(), QDir::Files);
