@@ -47,16 +47,6 @@ qsizetype commonEnd(QStringView one, QStringView other)
     return common > 0 && one[one.size() - common].isLowSurrogate() ? common - 1 : common;
 }
 
-/// How many words both begin with, in units.
-qsizetype commonWords(QStringView one, QStringView other)
-{
-    const auto isEnd = [](QStringView text, qsizetype place) { return place == text.size() || text[place].isSpace(); };
-    qsizetype common = commonStart(one, other);
-    while (common > 0 && !(isEnd(one, common) && isEnd(other, common)))
-        --common;
-    return common;
-}
-
 /// `old` stands at `location`, and `now` shall.
 TextDifference difference(QStringView text, qsizetype location, QStringView old, QStringView now)
 {
@@ -122,33 +112,4 @@ QList<TextDifference> TextDifference::between(const QString &old, const QString 
         }
     }
     return differences;
-}
-
-std::optional<QString> TextDifference::merged(const QString &old, const QString &one, const QString &other)
-{
-    QList<TextDifference> changes = between(old, one);
-    for (const TextDifference &change : between(old, other)) {
-        if (!changes.contains(change))
-            changes.append(change);
-    }
-    std::ranges::stable_sort(changes, {}, [](const TextDifference &change) { return std::pair(change.range.location, change.range.end()); });
-    QString merged;
-    qsizetype end = 0;
-    const TextDifference *last = nullptr;
-    for (const TextDifference &change : std::as_const(changes)) {
-        if (change.range.location < end)
-            return {};
-        merged += QStringView(old).sliced(end, change.range.location - end);
-        merged += QStringView(change.text).sliced(last && last->range == change.range ? commonWords(last->text, change.text) : 0);
-        end = change.range.end();
-        last = &change;
-    }
-    return merged.append(QStringView(old).sliced(end));
-}
-
-bool TextDifference::holds(const QString &text, const QString &other)
-{
-    return std::ranges::all_of(between(text, other), [&text](const TextDifference &difference) {
-        return QStringView(text).sliced(difference.range.location, difference.range.length).contains(QStringView(difference.text).trimmed());
-    });
 }

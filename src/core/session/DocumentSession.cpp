@@ -340,7 +340,7 @@ void DocumentSession::saveEnded(const NoteSave &save, const NoteSave::Result &re
 
 void DocumentSession::written(const NoteSave &save, const NoteSave::Result &result)
 {
-    m_known.text = save.text;
+    const QString replaced = std::exchange(m_known.text, save.text);
     m_known.earlierTexts.clear();
     m_known.encoding = result.encoding;
     m_savedText = save.text;
@@ -360,7 +360,7 @@ void DocumentSession::written(const NoteSave &save, const NoteSave::Result &resu
         emit created(save.file);
     }
     if (result.outcome == NoteSave::Outcome::Written)
-        emit saved();
+        emit saved(replaced);
     else if (!m_isDirty)
         emit broughtBack();
 }

@@ -193,8 +193,8 @@ signals:
     void created(const QString &wanted);
     /// It can't be made now; that is tried again.
     void notCreated(const FileError &error);
-    /// The file was written.
-    void saved();
+    /// The file was written. `replaced`: what it said before.
+    void saved(const QString &replaced);
     /// The text is the file's again, though nobody wrote: it was read anew, what was typed is gone, or the program changed both.
     void broughtBack();
     /// The text changed; at most ten times a second while somebody types.

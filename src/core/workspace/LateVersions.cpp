@@ -107,8 +107,9 @@ void LateVersions::look(QSet<QString> notes)
 {
     notes += std::exchange(m_putOff, {});
     for (const QString &version : std::as_const(notes)) {
-        if (const auto note = CloudConflicts::noteOf(version))
-            QTimer::singleShot(arrival, this, [this, version, note] { m_openNotes.links().whenSettled([this, version, note] { settle(version, *note); }); });
+        const auto note = CloudConflicts::noteOf(version);
+        for (const auto wait : note ? QList{arrival, patience} : QList<std::chrono::milliseconds>())
+            QTimer::singleShot(wait, this, [=, this] { m_openNotes.links().whenSettled([=, this] { settle(version, *note, wait == patience); }); });
     }
     if (notes.isEmpty() || m_moves.isEmpty())
         return;
@@ -145,7 +146,9 @@ void LateVersions::look(QSet<QString> notes)
 void LateVersions::mend(const Late &late)
 {
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
-    for (const ReturnedNote &note : late.returned) {
+    for (ReturnedNote note : late.returned) {
+        note.source = m_openNotes.written().source(note.file, note.known.place);
+        note.templates = m_library.templates();
         if (isHere(note.file))
             unite(note.file, note.known.place, [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); });
     }
@@ -196,7 +199,7 @@ DocumentSession *LateVersions::session(const QString &note) const
     return session == open.end() ? nullptr : *session;
 }
 
-void LateVersions::settle(const QString &version, const QString &note)
+void LateVersions::settle(const QString &version, const QString &note, bool mayGuess)
 {
     const auto moved = m_moves.note(note);
     const QString place = moved ? moved->place : note;
@@ -204,7 +207,7 @@ void LateVersions::settle(const QString &version, const QString &note)
     const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(place, m_library.root())); // this version may be all that somebody kept
     if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()))
         return;
-    unite(version, place, [second = SecondVersion{version, place, (*known)->created}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
+    unite(version, place, [second = SecondVersion{version, place, (*known)->created, m_openNotes.written(), mayGuess}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);
         const bool isOne = second.unite([&](const QString &text) { return links.mended(text, second.note).value_or(text); });
         return isOne ? std::optional(second.note) : std::nullopt;

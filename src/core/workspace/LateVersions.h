@@ -25,6 +25,8 @@ public:
 
     /// Of what belongs together: sync programs make new files first, and put other versions aside before they bring a note.
     static inline std::chrono::milliseconds arrival = std::chrono::seconds(3);
+    /// So long, another computer may still be about to mend what this one could only guess.
+    static inline std::chrono::milliseconds patience = std::chrono::seconds(40);
     /// These notes came or changed.
     void look(QSet<QString> notes);
     /// Anything may have changed.
@@ -39,7 +41,7 @@ private:
     void open();
     void keep();
     void mend(const Late &late);
-    void settle(const QString &version, const QString &note);
+    void settle(const QString &version, const QString &note, bool mayGuess);
     /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay.
     void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work);
     DocumentSession *session(const QString &note) const;

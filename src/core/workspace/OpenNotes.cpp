@@ -172,7 +172,10 @@ void OpenNotes::prepare(DocumentSession &session)
 
 void OpenNotes::connectSession(DocumentSession &session)
 {
-    connect(&session, &DocumentSession::saved, this, [this, &session] { saved(session); });
+    connect(&session, &DocumentSession::saved, this, [this, &session](const QString &replaced) {
+        m_written.add(session.file(), session.known().text, replaced);
+        saved(session);
+    });
     connect(&session, &DocumentSession::liveChanged, this, [this, &session] {
         m_around.library.edited(session.file(), session.text());
         updateTitle();

@@ -4,6 +4,7 @@
 #include "core/workspace/LinkRewriter.h"
 #include "core/workspace/NoteHistory.h"
 #include "core/workspace/TitleFollower.h"
+#include "core/workspace/WrittenTexts.h"
 
 #include <QList>
 #include <QObject>
@@ -78,6 +79,7 @@ public:
 
     /// Makes the links of all notes follow a note or folder that was moved or renamed.
     LinkRewriter &links() { return m_links; }
+    const WrittenTexts &written() const { return m_written; }
 
     // What the workspace asks.
     /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.
@@ -168,6 +170,7 @@ private:
     DocumentSession *m_active = nullptr;
     QString m_title;
     NoteHistory m_history;
+    WrittenTexts m_written;
     bool m_isClosingOldest = false;
     QSet<QString> m_unlisted; ///< open notes that the library doesn't know
 

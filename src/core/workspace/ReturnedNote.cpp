@@ -4,14 +4,15 @@
 #include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/TemporaryItem.h"
-#include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkVersions.h"
+#include "core/markdown/TemplateText.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/NoteWords.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/MovedLinks.h"
+#include "core/workspace/TwoVersions.h"
 
 namespace {
 
@@ -40,6 +41,12 @@ bool isIt(const NoteWords &before, FileTime left, const NoteWords &now, FileTime
     return written < left && now.areIn(before);
 }
 
+/// Then another note may say the same.
+bool isTemplate(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)
+{
+    return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
+}
+
 void keepDate(const QString &file, FileTime created)
 {
     if (const FileDescriptor note = FileContents::open(file))
@@ -53,13 +60,20 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const QString then = known.then->texts.content().note();
     const auto returned = Version::read(file), present = Version::read(known.place);
     const auto title = [this](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(file)); };
-    if (!returned || !present || title(returned->note.text) != title(then))
+    if (!returned || !present)
         return {};
     // Sync programs bring no old version back: somebody has moved it there on purpose, and they are about to delete the other one.
-    if (returned->note.text == then)
+    if (returned->note.text == then || returned->note.text == source)
         return {};
-    const NoteWords before(then), here(returned->note.text), there(present->note.text);
-    if (here.isEmpty() || before.isEmpty() || !isIt(before, known.left, here, returned->modified))
+    const NoteWords here(returned->note.text), there(present->note.text);
+    const auto isFrom = [&](const QString &text) {
+        const NoteWords words(text);
+        return title(returned->note.text) == title(text) && !here.isEmpty() && !words.isEmpty() && isIt(words, known.left, here, returned->modified);
+    };
+    const bool isLatest = isFrom(then);
+    const QString &from = isLatest ? then : source;
+    const NoteWords before(from);
+    if (!isLatest && (!isFrom(source) || isTemplate(before, templates, known.then->created)))
         return {};
     const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(known.place, links.root()));
     if (isTrashed && !here.areIn(there)) { // somebody needs it still
@@ -69,12 +83,11 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
         return TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
     }
     const auto brought = [&](const QString &text) { return LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text)); };
-    const auto linked = [&, old = brought(then)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
+    const auto linked = [&, old = brought(from)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
     const QString written = linked(returned->note.text);
-    const auto both = TextDifference::merged(linked(then), present->note.text, written);
-    const NoteWords all(both.value_or(QString()));
-    const bool isMerged = here.areIn(all) && there.areIn(all);
-    if (!isMerged && !TextDifference::holds(present->note.text, written))
+    const auto both = TwoVersions::merged(linked(from), present->note.text, written);
+    const bool isMerged = both && there.areIn(NoteWords(*both));
+    if (!isMerged && !TwoVersions::holds(present->note.text, written))
         return {};
     // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
     constexpr qint64 second = 1'000'000'000;

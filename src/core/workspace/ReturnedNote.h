@@ -9,6 +9,8 @@ class MovedLinks;
 struct ReturnedNote {
     QString file;
     RecentMoves::Note known;
+    QString source = {}; ///< what the last words here were written into: the other computer may know no more
+    QList<NoteSummary> templates = {};
 
     /// Makes one note of both, in its new place; out of the trash, it comes back to where somebody wrote in it. Answers where it is now;
     /// nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.

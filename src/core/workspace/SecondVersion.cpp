@@ -2,65 +2,60 @@
 
 #include "base/FileContents.h"
 #include "base/TemporaryItem.h"
-#include "base/TextDifference.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/NoteWords.h"
 #include "core/workspace/NoteRewrite.h"
+#include "core/workspace/TwoVersions.h"
 
 namespace {
 
-NoteWords words(const QString &text) { return NoteWords(text, NoteWords::Links::Named); }
+using Followed = std::function<QString(const QString &text)>;
 
-/// Nobody knows what both were made from: lines without a common word were added, one behind the other, and of others the longer version
-/// holds if it says all that the shorter one does.
-std::optional<QString> united(const QString &one, const QString &other)
+/// What a note says with its second version in it.
+struct Joined {
+    QString text;
+    bool isAll; ///< that the second version says
+};
+
+/// Only what was deleted here is surely to go: what the other version lacks may be what nobody there has ever seen. So whoever wrote the second
+/// version brings it into the note, and whoever wrote the note removes it.
+std::optional<Joined> joined(const SecondVersion &second, const QString &note, const QString &version, const Followed &followed)
 {
-    QString all;
-    qsizetype end = 0;
-    for (const TextDifference &difference : TextDifference::between(one, other)) {
-        const QStringView before = QStringView(one).first(difference.range.location), behind = QStringView(one).sliced(difference.range.end());
-        const QStringView lineStart = before.sliced(before.lastIndexOf(u'\n') + 1);
-        const QStringView lineEnd = behind.first(behind.indexOf(u'\n') < 0 ? behind.size() : behind.indexOf(u'\n'));
-        const qsizetype start = before.size() - lineStart.size();
-        if (start < end)
+    const QString now = followed(note), other = followed(version);
+    if (const auto here = second.written.find(version); here && !*here->isJoined) {
+        if (const auto both = TwoVersions::merged(followed(here->source), now, other))
+            return Joined{*both, TwoVersions::holds(*both, other)};
+    } else if (const auto mine = here ? std::nullopt : second.written.in(second.note)) {
+        const auto both = TwoVersions::merged(followed(mine->source), followed(mine->text), other);
+        if (both && (now == *both || (note == mine->text && TwoVersions::holds(*both, now))))
+            return Joined{*both, true};
+        if (!second.mayGuess)
             return {};
-        const QString here = one.sliced(start, difference.range.end() + lineEnd.size() - start);
-        const QString there = lineStart.toString() + difference.text + lineEnd.toString();
-        all += QStringView(one).sliced(end, start - end);
-        if (TextDifference::holds(here, there))
-            all += here;
-        else if (TextDifference::holds(there, here))
-            all += there;
-        else if (words(here).meet(words(there)))
-            return {};
-        else
-            all += here + u'\n' + there;
-        end = start + here.size();
     }
-    return all.append(QStringView(one).sliced(end));
+    if (TwoVersions::holds(now, other))
+        return Joined{now, true};
+    const auto title = [&second](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(second.note)); };
+    const auto all = second.mayGuess && title(now) == title(other) ? TwoVersions::united(now, other) : std::nullopt;
+    return all ? std::optional(Joined{*all, true}) : std::nullopt;
 }
 
 } // namespace
 
-bool SecondVersion::unite(const std::function<QString(const QString &text)> &followed) const
+bool SecondVersion::unite(const Followed &followed) const
 {
     const auto bytes = FileContents::read(file);
     const auto version = bytes ? NoteEncoding::read(*bytes) : std::nullopt;
     if (!version || version->encoding.isGuess)
         return false;
-    const QString other = followed(version->text);
-    const auto title = [this](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
-    bool isUnited = false;
-    const auto add = [&](const QString &text, bool) -> std::optional<QString> {
-        const QString current = followed(text);
-        isUnited = title(current) == title(other) && TextDifference::holds(current, other);
-        if (isUnited || title(current) != title(other))
-            return {};
-        const auto all = united(current, other);
-        isUnited = all && TextDifference::holds(*all, current) && TextDifference::holds(*all, other);
-        return isUnited ? all : std::nullopt;
+    bool isAll = false;
+    const auto join = [&](const QString &text, bool) -> std::optional<QString> {
+        const auto both = joined(*this, text, version->text, followed);
+        isAll = both && both->isAll;
+        return both && both->text != followed(text) ? std::optional(both->text) : std::nullopt;
     };
-    return NoteRewrite::closedNote(note, add, created) && isUnited && TemporaryItem::removeOnly(file, *bytes);
+    const auto joined = NoteRewrite::closedNote(note, join, created);
+    if (const auto here = written.find(version->text); here && joined && *joined)
+        *here->isJoined = true;
+    return joined && isAll && TemporaryItem::removeOnly(file, *bytes);
 }

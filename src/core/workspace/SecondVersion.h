@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FileTime.h"
+#include "core/workspace/WrittenTexts.h"
 
 #include <QString>
 
@@ -12,9 +13,11 @@ struct SecondVersion {
     QString file;
     QString note;
     std::optional<FileTime> created = {}; ///< the note, as far as that is known
+    WrittenTexts written = {};            ///< here
+    bool mayGuess = true;                 ///< nobody seems to know what both were made from
 
-    /// Puts what only this version says into the note, and removes it. False when it stays: both have another title, or another wording in
-    /// the same lines, and somebody has to choose. `followed` makes links lead again in what was written before something moved. Waits for
-    /// the disk.
+    /// Puts what only this version says into the note, and removes it. False when it stays: both have worded the same otherwise, and somebody
+    /// has to choose; or the other computer knows better what is to be done. `followed` makes links lead again in what was written before
+    /// something moved. Waits for the disk.
     bool unite(const std::function<QString(const QString &text)> &followed) const;
 };

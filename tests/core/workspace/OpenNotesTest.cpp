@@ -45,7 +45,7 @@ class OpenNotesTest : public QObject {
     }
 
 private slots:
-    void initTestCase() { LateVersions::arrival = std::chrono::milliseconds(200); }
+    void initTestCase() { LateVersions::arrival = std::chrono::milliseconds(200), LateVersions::patience = std::chrono::milliseconds(400); }
     void init()
     {
         for (const QString &key : {u"workspace.rootPath"_s, u"workspace.lastNote"_s})
@@ -927,7 +927,7 @@ private slots:
         const QString moved = u"# 新\n本文 [d](d.md)\n"_s;
         QTest::newRow("written on") << u""_s << u"# n\n本文に続き [d](資料/d.md)\nまだ"_s << u"# 新\n本文に続き [d](d.md)\nまだ"_s << false;
         QTest::newRow("links only") << u"ここで"_s << u"# n\n本文 [d](資料/D.md)\n"_s << moved + u"ここで"_s << false;
-        QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここでまだ"_s << false;
+        QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここで\nまだ"_s << false;
         QTest::newRow("another link there") << u""_s << u"# n\n本文 [d](a.md)\n"_s << u"# 新\n本文 [d](../a.md)\n"_s << false;
         QTest::newRow("brought back there") << u""_s << u"# n\n本文 [d](資料/d.md)\n"_s << moved << true; // it goes here a minute later
         QTest::newRow("an older version") << u"ここで"_s << u"# n\n文 [d](資料/D.md)"_s << moved + u"ここで"_s << false;
@@ -1023,6 +1023,79 @@ private slots:
         QTRY_COMPARE(read(second), now.isEmpty() ? version : u"(none)"_s);
         QCOMPARE(read(u"b.md"_s), now.isEmpty() ? note : now);
         QTRY_COMPARE(m_editor->displayedText(), now.isEmpty() ? note : now);
+    }
+
+    /// It is known what that was made from, whichever version the sync program has put aside.
+    void whatWasWrittenHereJoinsAnothersVersion_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("here");
+        QTest::addColumn<QString>("there");
+        QTest::addColumn<bool>("isHereAside");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<bool>("staysTwo"); // until the other computer has done its part, or somebody chooses
+        const QString before = u"# b\n犬と猫\n計画\n"_s;
+        QTest::newRow("both write on") << before << u"# b\n犬と猫が\n計画\n"_s << u"# b\n犬と猫\n計画\n朝"_s << true << u"# b\n犬と猫が\n計画\n朝"_s << false;
+        QTest::newRow("another title") << before << u"# 今週\n犬と猫\n計画\n"_s << u"# b\n犬と猫\n計画\n朝"_s << false << u"# 今週\n犬と猫\n計画\n朝"_s << false;
+        QTest::newRow("deleted here") << before << u"# b\n計画を\n"_s << u"# b\n犬と猫\n計画\n朝"_s << true << u"# b\n計画を\n朝"_s << false;
+        QTest::newRow("deleted there") << before << u"# b\n犬と猫\n計画を\n"_s << u"# b\n計画\n朝"_s << true << u"# b\n計画を\n朝"_s << true;
+        QTest::newRow("another word each") << before << u"# b\n犬と鳥\n計画\n"_s << u"# b\n犬と魚\n計画\n"_s << true << u"# b\n犬と魚\n計画\n"_s << true;
+    }
+    void whatWasWrittenHereJoinsAnothersVersion()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, here);
+        QFETCH(QString, there);
+        QFETCH(bool, isHereAside);
+        QFETCH(QString, now);
+        QFETCH(bool, staysTwo);
+        const auto patience = std::exchange(LateVersions::patience, std::chrono::hours(1)); // nobody guesses
+        const auto end = qScopeGuard([patience] { LateVersions::patience = patience; });
+        const QString second = u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s));
+        write(u"b.md"_s, before);
+        open(u"b.md"_s);
+        notes().active()->setFollowsTitle(false);
+        for (const QString &text : {here.chopped(1), here}) {
+            notes().active()->resume(text);
+            notes().active()->saveNow();
+            QTRY_COMPARE(read(u"b.md"_s), text);
+        }
+        write(second, isHereAside ? here : there);
+        write(u"b.md"_s, isHereAside ? there : here);
+        QTRY_VERIFY(m_workspace->library().note(path(second)));
+        m_workspace->becameActive();
+        QTRY_COMPARE(read(u"b.md"_s), now);
+        QTRY_COMPARE(m_editor->displayedText(), now);
+        if (staysTwo)
+            QTest::qWait(600);
+        QTRY_COMPARE(read(second), staysTwo ? here : u"(none)"_s);
+    }
+
+    /// The other computer had not even heard of what was written last before the move.
+    void aNoteIsOneThoughItsLastWordsMovedWithIt()
+    {
+        for (const bool isTemplate : {false, true}) {
+            const QString name = isTemplate ? u"m"_s : u"n"_s, old = u"# %1\n本文\n"_s.arg(name), returned = old + u"まだ"_s;
+            if (isTemplate) { // then it may be a new note
+                write(u"_Templates/t.md"_s, u"# t\n本文\n"_s);
+                QTRY_COMPARE(m_workspace->library().templates().size(), 1);
+            }
+            write(name + u".md"_s, old);
+            QVERIFY(FileDates::setModified(path(name + u".md"_s), FileTime{1'500'000'000'000'000'000}));
+            QTRY_VERIFY(m_workspace->library().note(path(name + u".md"_s)) && (*m_workspace->library().note(path(name + u".md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
+            open(name + u".md"_s);
+            m_editor->typeAtEnd(u"ここで"_s);
+            notes().saveAll();
+            QTRY_COMPARE(read(name + u".md"_s), old + u"ここで"_s);
+            m_workspace->files().rename(path(name + u".md"_s), name + u"新"_s, name + u"新"_s);
+            const QString moved = u"# %1新\n本文\nここで"_s.arg(name);
+            QTRY_COMPARE(read(name + u"新.md"_s), moved);
+            write(name + u".md"_s, returned);
+            if (isTemplate)
+                QTest::qWait(1000);
+            QTRY_COMPARE(read(name + u".md"_s), isTemplate ? returned : u"(none)"_s);
+            QCOMPARE(read(name + u"新.md"_s), isTemplate ? moved : moved + u"\nまだ"_s);
+        }
     }
 
     /// Only what comes from elsewhere has come back.

@@ -1,0 +1,36 @@
+#include "core/workspace/WrittenTexts.h"
+
+#include <algorithm>
+
+namespace {
+
+/// In letters; the latest text is kept however long it is.
+constexpr qsizetype room = 4'000'000;
+
+std::optional<WrittenTexts::Text> first(const QList<WrittenTexts::Text> &texts, QString WrittenTexts::Text::*member, const QString &value)
+{
+    const auto found = std::ranges::find(texts, value, member);
+    return found == texts.cend() ? std::nullopt : std::optional(*found);
+}
+
+} // namespace
+
+void WrittenTexts::add(const QString &note, const QString &text, const QString &replaced)
+{
+    const auto before = find(replaced);
+    m_texts.removeIf([&](const Text &written) { return written.text == replaced || written.text == text; });
+    m_texts.prepend({note, text, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false)});
+    qsizetype size = 0;
+    const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += written.text.size() + written.source.size()) > room; });
+    m_texts.resize(end - m_texts.cbegin());
+}
+
+std::optional<WrittenTexts::Text> WrittenTexts::in(const QString &note) const { return first(m_texts, &Text::note, note); }
+
+QString WrittenTexts::source(const QString &from, const QString &to) const
+{
+    const auto written = in(to), before = in(from);
+    return written ? written->source : before ? before->source : QString();
+}
+
+std::optional<WrittenTexts::Text> WrittenTexts::find(const QString &text) const { return first(m_texts, &Text::text, text); }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <atomic>
+#include <memory>
+#include <optional>
+
+/// What somebody has lately written into notes here, and what he made it from: so it can join what another computer made of that meanwhile.
+/// Only in memory, since notes may be secret.
+class WrittenTexts {
+public:
+    struct Text {
+        QString note;
+        QString text;
+        QString source; ///< the last one that wasn't written here, as far as that is known
+        std::shared_ptr<std::atomic_bool> isJoined; ///< a sync program had put it beside the note, and what it says is in there again
+    };
+    /// `replaced`: what the note's file said before.
+    void add(const QString &note, const QString &text, const QString &replaced);
+    /// What was written last in this note.
+    std::optional<Text> in(const QString &note) const;
+    /// What the last words in a note were written into that has moved; nothing when none were written here.
+    QString source(const QString &from, const QString &to) const;
+    /// Nothing when this wasn't written here.
+    std::optional<Text> find(const QString &text) const;
+
+private:
+    QList<Text> m_texts; ///< the latest first
+};

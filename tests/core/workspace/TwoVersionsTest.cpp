@@ -1,0 +1,68 @@
+#include "core/workspace/TwoVersions.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+class TwoVersionsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void twoPeopleWriteInOneText_data()
+    {
+        QTest::addColumn<QString>("source");
+        QTest::addColumn<QString>("one");
+        QTest::addColumn<QString>("other");
+        QTest::addColumn<QString>("merged"); // nothing when somebody has to choose
+        const auto add = [](const char *name, const QString &source, const QString &one, const QString &other, const QString &merged = {}) { QTest::newRow(name) << source << one << other << merged; };
+        add("in different lines", u"a\nb\nc"_s, u"a x\nb\nc"_s, u"a\nb\nc y"_s, u"a x\nb\nc y"_s);
+        add("one writes on, one adds a line", u"雨\n"_s, u"雨が降った\n"_s, u"雨\n- 会議\n"_s, u"雨が降った\n- 会議\n"_s);
+        add("new lines at one place", u"# b\n"_s, u"# b\n海へ\n"_s, u"# b\n山へ"_s, u"# b\n海へ\n山へ"_s);
+        add("paragraphs", u"a\n\nb"_s, u"a\n\nb\n\n海へ行った。"_s, u"a\n\nb\n\n本"_s, u"a\n\nb\n\n海へ行った。\n\n本"_s);
+        add("on in one line", u"母に電話"_s, u"母に電話、薬も"_s, u"母に電話してから帰る"_s, u"母に電話してから帰る、薬も"_s);
+        add("at both ends of a line", u"- [ ] 掃除"_s, u"- [x] 掃除"_s, u"- [ ] 掃除 台所"_s, u"- [x] 掃除 台所"_s);
+        add("a table grew", u"| 楓 | |\n\n"_s, u"| 楓     |      |\n\n"_s, u"| 楓 | |\n\n鈴木様"_s, u"| 楓     |      |\n\n鈴木様"_s);
+        add("one deletes, one writes below", u"a\nb\nc"_s, u"a\nc"_s, u"a\nb\nx\nc"_s, u"a\nx\nc"_s);
+        add("one deletes what the other writes on", u"海へ\n山へ"_s, u"山へ"_s, u"海へ行く\n山へ"_s, u"海へ行く\n山へ"_s);
+        add("the source is older", u"a\n"_s, u"a\n海へ行く\n本\n"_s, u"a\n海へ行く\n米\n"_s, u"a\n海へ行く\n本\n米\n"_s);
+        add("merged already", u"a\n"_s, u"a\n海へ\n山へ\n"_s, u"a\n海へ\n"_s, u"a\n海へ\n山へ\n"_s);
+
+        add("another answer", u"何時に"_s, u"何時に5"_s, u"何時に15"_s);
+        add("another word", u"会議は10時に駅前で"_s, u"会議は11時に駅前で"_s, u"会議は12時に駅前で"_s);
+        add("a moved line", u"海へ行く\na\nb\nc"_s, u"a\n海へ行く\nb\nc"_s, u"a\nb\nc\n海へ行く"_s);
+    }
+    void twoPeopleWriteInOneText()
+    {
+        QFETCH(QString, source);
+        QFETCH(QString, one);
+        QFETCH(QString, other);
+        QFETCH(QString, merged);
+        QCOMPARE(TwoVersions::merged(source, one, other).value_or(QString()), merged);
+    }
+
+    void nobodyKnowsWhatTheyWereMadeFrom_data()
+    {
+        QTest::addColumn<QString>("one");
+        QTest::addColumn<QString>("other");
+        QTest::addColumn<QString>("united"); // nothing when somebody has to choose
+        const auto add = [](const char *name, const QString &one, const QString &other, const QString &united = {}) { QTest::newRow(name) << one << other << united; };
+        add("both go on in neighbouring lines", u"題\n朝は雨が降った\n昼に会議"_s, u"題\n朝は雨\n昼に会議、資料を忘れない"_s, u"題\n朝は雨が降った\n昼に会議、資料を忘れない"_s);
+        add("in the middle of a word", u"- Bread\n- Butter"_s, u"- Bread\n- But\n- 10 eggs"_s, u"- Bread\n- Butter\n- 10 eggs"_s);
+        add("paragraphs", u"a\n\n海へ行った。\n\nまた来る。"_s, u"a\n\nFenster putzen"_s, u"a\n\n海へ行った。\n\nまた来る。\n\nFenster putzen"_s);
+
+        add("another answer", u"出席 ○"_s, u"出席 ×"_s);
+        add("another number", u"5人で行く"_s, u"15人で行く"_s);
+        add("a moved line", u"海へ行く支度をする\na\nb\nc"_s, u"a\nb\nc\n海へ行く支度をする\n本"_s);
+        add("a letter that stands everywhere", u"海辺の町のこと"_s, u"の"_s);
+    }
+    void nobodyKnowsWhatTheyWereMadeFrom()
+    {
+        QFETCH(QString, one);
+        QFETCH(QString, other);
+        QFETCH(QString, united);
+        QCOMPARE(TwoVersions::united(one, other).value_or(QString()), united);
+    }
+};
+
+QTEST_GUILESS_MAIN(TwoVersionsTest)
+#include "TwoVersionsTest.moc"
