@@ -14,9 +14,6 @@ constexpr QChar anyLink = QChar::ObjectReplacementCharacter;
 
 void blank(QString &text, const TextRange &range) { std::fill_n(text.begin() + range.location, range.length, u' '); }
 
-/// Beyond ASCII, symbols are no markup, but answers: "○", "×".
-bool isInWord(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate() || (unit.isSymbol() && unit.unicode() > 0x7f); }
-
 } // namespace
 
 NoteWords::NoteWords(const QString &note, Links links)

@@ -17,6 +17,9 @@ public:
     /// Of one that may be gone already. Without words, it is known by the files that it shows.
     static NoteWords of(const NoteSummary &note);
 
+    /// Beyond ASCII, symbols are no markup, but answers: "○", "×".
+    static bool isInWord(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate() || (unit.isSymbol() && unit.unicode() > 0x7f); }
+
     qsizetype size() const { return m_words.size(); }
     /// Whether there are none but links.
     bool isEmpty() const;

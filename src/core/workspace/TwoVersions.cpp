@@ -43,13 +43,12 @@ struct Text {
 /// As many letters stand in two texts by chance.
 constexpr qsizetype few = 4;
 
-bool isLetter(QChar unit) { return unit.isLetterOrNumber() || unit.isMark() || unit.isSurrogate() || (unit.isSymbol() && unit.unicode() > 0x7f); }
-qsizetype letters(QStringView text) { return std::ranges::count_if(text, isLetter); }
+qsizetype letters(QStringView text) { return std::ranges::count_if(text, NoteWords::isInWord); }
 
 /// Nobody writes blanks between Japanese words: there, any letter may begin one.
 bool isWithinWord(QStringView text, qsizetype place)
 {
-    const auto isInWord = [](QChar unit) { return isLetter(unit) && !SearchText::isJapanese(unit.unicode()); };
+    const auto isInWord = [](QChar unit) { return NoteWords::isInWord(unit) && !SearchText::isJapanese(unit.unicode()); };
     return place > 0 && place < text.size() && isInWord(text[place - 1]) && isInWord(text[place]);
 }
 
@@ -124,7 +123,7 @@ qsizetype kept(QStringView line, QStringView now)
     findLetters(line, now, 0, 0, places);
     qsizetype count = 0;
     for (qsizetype i = 0; i < line.size(); ++i)
-        count += places[i] >= 0 && isLetter(line[i]);
+        count += places[i] >= 0 && NoteWords::isInWord(line[i]);
     return count;
 }
 
@@ -229,7 +228,7 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
         return {}; // who has changed what?
     const auto mayFollow = [before](QStringView first, QStringView next) {
         static const QString ends = u"。！？.!?"_s;
-        return !isLetter(next.front()) || (!before.isEmpty() && ends.contains(before.back()) && ends.contains(first.back()));
+        return !NoteWords::isInWord(next.front()) || (!before.isEmpty() && ends.contains(before.back()) && ends.contains(first.back()));
     };
     for (const auto &[first, next] : {std::pair(one, other), std::pair(other, one)}) {
         if (old.isEmpty() && mayFollow(first, next))

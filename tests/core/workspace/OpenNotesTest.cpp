@@ -1028,31 +1028,33 @@ private slots:
     /// It is known what that was made from, whichever version the sync program has put aside.
     void whatWasWrittenHereJoinsAnothersVersion_data()
     {
-        QTest::addColumn<QString>("before");
         QTest::addColumn<QString>("here");
-        QTest::addColumn<QString>("there");
-        QTest::addColumn<bool>("isHereAside");
+        QTest::addColumn<QString>("version");
+        QTest::addColumn<QString>("note");
         QTest::addColumn<QString>("now");
         QTest::addColumn<bool>("staysTwo"); // until the other computer has done its part, or somebody chooses
-        const QString before = u"# b\n犬と猫\n計画\n"_s;
-        QTest::newRow("both write on") << before << u"# b\n犬と猫が\n計画\n"_s << u"# b\n犬と猫\n計画\n朝"_s << true << u"# b\n犬と猫が\n計画\n朝"_s << false;
-        QTest::newRow("another title") << before << u"# 今週\n犬と猫\n計画\n"_s << u"# b\n犬と猫\n計画\n朝"_s << false << u"# 今週\n犬と猫\n計画\n朝"_s << false;
-        QTest::newRow("deleted here") << before << u"# b\n計画を\n"_s << u"# b\n犬と猫\n計画\n朝"_s << true << u"# b\n計画を\n朝"_s << false;
-        QTest::newRow("deleted there") << before << u"# b\n犬と猫\n計画を\n"_s << u"# b\n計画\n朝"_s << true << u"# b\n計画を\n朝"_s << true;
-        QTest::newRow("another word each") << before << u"# b\n犬と鳥\n計画\n"_s << u"# b\n犬と魚\n計画\n"_s << true << u"# b\n犬と魚\n計画\n"_s << true;
+        const auto add = [](const char *name, const QString &here, const QString &version, const QString &note, const QString &now, bool staysTwo = false) {
+            QTest::newRow(name) << here << version << note << now << staysTwo;
+        };
+        const QString on = u"# b\n犬と猫が\n計画\n"_s, less = u"# b\n計画を\n"_s, there = u"# b\n犬と猫\n計画\n朝"_s;
+        add("both write on", on, on, there, u"# b\n犬と猫が\n計画\n朝"_s);
+        add("another title", u"# 今週\n犬と猫\n計画\n"_s, there, u"# 今週\n犬と猫\n計画\n"_s, u"# 今週\n犬と猫\n計画\n朝"_s);
+        add("deleted here", less, less, there, u"# b\n計画を\n朝"_s);
+        add("deleted here, and joined there", less, there, u"# b\n計画を\n朝"_s, u"# b\n計画を\n朝"_s);
+        add("deleted there", on, on, u"# b\n犬と猫\n朝"_s, u"# b\n犬と猫が\n朝"_s, true);
+        add("another word each", u"# b\n犬と鳥\n計画\n"_s, u"# b\n犬と鳥\n計画\n"_s, u"# b\n犬と魚\n計画\n"_s, u"# b\n犬と魚\n計画\n"_s, true);
     }
     void whatWasWrittenHereJoinsAnothersVersion()
     {
-        QFETCH(QString, before);
         QFETCH(QString, here);
-        QFETCH(QString, there);
-        QFETCH(bool, isHereAside);
+        QFETCH(QString, version);
+        QFETCH(QString, note);
         QFETCH(QString, now);
         QFETCH(bool, staysTwo);
         const auto patience = std::exchange(LateVersions::patience, std::chrono::hours(1)); // nobody guesses
         const auto end = qScopeGuard([patience] { LateVersions::patience = patience; });
         const QString second = u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s));
-        write(u"b.md"_s, before);
+        write(u"b.md"_s, u"# b\n犬と猫\n計画\n"_s);
         open(u"b.md"_s);
         notes().active()->setFollowsTitle(false);
         for (const QString &text : {here.chopped(1), here}) {
@@ -1060,15 +1062,15 @@ private slots:
             notes().active()->saveNow();
             QTRY_COMPARE(read(u"b.md"_s), text);
         }
-        write(second, isHereAside ? here : there);
-        write(u"b.md"_s, isHereAside ? there : here);
+        write(second, version);
+        write(u"b.md"_s, note);
         QTRY_VERIFY(m_workspace->library().note(path(second)));
         m_workspace->becameActive();
         QTRY_COMPARE(read(u"b.md"_s), now);
         QTRY_COMPARE(m_editor->displayedText(), now);
         if (staysTwo)
             QTest::qWait(600);
-        QTRY_COMPARE(read(second), staysTwo ? here : u"(none)"_s);
+        QTRY_COMPARE(read(second), staysTwo ? version : u"(none)"_s);
     }
 
     /// The other computer had not even heard of what was written last before the move.
