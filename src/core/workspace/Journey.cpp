@@ -5,7 +5,7 @@
 namespace {
 
 /// The path with the innermost of the things replaced that it is or lies in.
-QString replaced(const QString &path, const QHash<QString, QString> &places)
+QString replaced(const QString &path, const auto &places)
 {
     for (qsizetype end = places.isEmpty() ? 0 : path.size(); end > 0; end = path.lastIndexOf(u'/', end - 1)) {
         if (const auto place = places.constFind(path.first(end)); place != places.cend())
@@ -29,10 +29,10 @@ void Journey::add(const FileMover::Moved &item)
     const QString first = then(item.from);
     // What moved before goes on: the thing itself, or others that came to lie in it.
     QList<FileMover::Moved> further;
-    for (auto place = m_then.cbegin(); place != m_then.cend(); ++place) {
-        if (NotePaths::isWithin(place.key(), item.from))
-            further.append({*place, NotePaths::moved(place.key(), item.from, item.to)});
-    }
+    if (const auto itself = m_then.constFind(item.from); itself != m_then.cend())
+        further.append({*itself, item.to});
+    for (auto place = m_then.lowerBound(item.from + u'/'); place != m_then.cend() && NotePaths::isWithin(place.key(), item.from); ++place)
+        further.append({*place, NotePaths::moved(place.key(), item.from, item.to)});
     for (const FileMover::Moved &known : std::as_const(further))
         m_then.remove(m_now.value(known.from));
     if (!m_now.contains(first))

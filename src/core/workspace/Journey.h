@@ -4,6 +4,7 @@
 
 #include <QHash>
 #include <QList>
+#include <QMap>
 
 /// What has moved since some moment, one thing after the other: where everything lies now, and where it lay.
 class Journey {
@@ -26,6 +27,6 @@ private:
     void add(const FileMover::Moved &item);
 
     QHash<QString, QString> m_now;
-    QHash<QString, QString> m_then;
+    QMap<QString, QString> m_then; ///< in order, so that what lies in a folder is found at once
     QHash<QString, QString> m_names; ///< keys of the first places, with their names
 };

@@ -5,6 +5,7 @@
 #include "base/Vaults.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/LibraryContents.h"
 
@@ -44,13 +45,14 @@ QSet<QString> namesIn(const QString &text)
 
 void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContents &notes)
 {
+    for (Move &earlier : m_moves) // others have these places now
+        earlier.notes.removeIf([moved = MovedPaths(moves)](const std::pair<const QString &, NoteSummary &> &note) { return moved.leadTo(note.first); });
     Move move{FileTime::now(), moves, {}};
     const auto keep = [&move](const NoteSummary &note) {
         if (note->created.nanoseconds < move.moved.nanoseconds - young)
             move.notes.insert(note->path, note);
     };
     for (const FileMover::Moved &item : moves) {
-        forget(item.to);
         if (const auto position = notes.positions.constFind(item.from); position != notes.positions.cend())
             keep(notes.notes[*position]);
         else if (!NotePaths::isNote(item.from))
