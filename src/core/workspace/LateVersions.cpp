@@ -15,7 +15,9 @@
 #include "core/workspace/OpenNotes.h"
 #include "core/workspace/SecondVersion.h"
 
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QTimer>
 
 #include <algorithm>
@@ -52,12 +54,24 @@ private:
     QHash<qsizetype, std::shared_ptr<MovedLinks>> m_since;
 };
 
+/// Whatever folder people work in now, nothing of their notes lies here for long.
+void removeOldMoves()
+{
+    const QDir folder = QFileInfo(StateFile::path({}, movesName)).dir();
+    for (const QString &name : folder.entryList({u'*' + movesName}, QDir::Files)) {
+        const auto written = FileDates::modified(folder.filePath(name));
+        if (written && written->nanoseconds < FileTime::now().nanoseconds - RecentMoves::memory)
+            QFile::remove(folder.filePath(name));
+    }
+}
+
 } // namespace
 
 LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
     : m_library(library)
     , m_openNotes(openNotes)
 {
+    m_queue.async(removeOldMoves);
     connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) {
         m_moves.add(moves, m_library.contents());
         keep();

@@ -310,11 +310,11 @@ void LinkRewriter::save(DocumentSession &session, const Run &run)
 
 void LinkRewriter::follow(const QList<FileMover::Moved> &moves, std::shared_ptr<MoveRecord> record)
 {
+    emit follows(moves);
     QList<FileMover::Moved> known = moves;
     known.removeIf([](const FileMover::Moved &move) { return move.to.isEmpty(); }); // gone for good
     if (known.isEmpty())
         return;
-    emit follows(known);
     const auto past = std::make_shared<Past>(Past{known, record ? record->title() : NewTitle()});
     if (m_latest)
         m_latest->next = past;

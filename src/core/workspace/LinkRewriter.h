@@ -50,7 +50,7 @@ public:
     bool finish();
 
 signals:
-    /// This program has moved these; the library still has the notes as they were named before.
+    /// This program has moved these; `to` is empty for what it deleted for good. The library still has the notes as they were named before.
     void follows(const QList<FileMover::Moved> &moves);
     /// Another program has been moving things in this folder for some seconds; soon nobody waits for it any more.
     void waitsForOthers();

@@ -2,7 +2,7 @@
 
 #include "base/AppFolders.h"
 #include "base/FileNames.h"
-#include "base/Vaults.h"
+#include "base/MountedDisks.h"
 #include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
 #include "core/notes/MovedPaths.h"
@@ -17,13 +17,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// In nanoseconds. The other computer may have been away since yesterday.
-constexpr qint64 memory = 86'400'000'000'000;
 /// They may be whole folders.
 constexpr qsizetype mostMoves = 100;
 /// Hardly any computer has heard of a younger note by its first name, and the next new one gets that.
 constexpr qint64 young = 60'000'000'000;
-/// Of texts that are written down, in letters. What a large folder held is forgotten at the end.
+/// Of texts that are written down, in letters. What doesn't fit is forgotten at the end.
 constexpr qsizetype room = 1'000'000;
 
 /// A link may leave out the ending of a note.
@@ -45,14 +43,23 @@ QSet<QString> namesIn(const QString &text)
 
 void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContents &notes)
 {
+    const MovedPaths moved(moves);
     for (Move &earlier : m_moves) // others have these places now
-        earlier.notes.removeIf([moved = MovedPaths(moves)](const std::pair<const QString &, NoteSummary &> &note) { return moved.leadTo(note.first); });
+        earlier.notes.removeIf([&moved](const std::pair<const QString &, NoteSummary &> &note) { return moved.leadTo(note.first); });
     Move move{FileTime::now(), moves, {}};
+    if (move.items.removeIf([](const FileMover::Moved &item) { return item.to.isEmpty(); }) > 0)
+        forgetDeleted(moved);
+    if (move.items.isEmpty())
+        return;
+    for (const QString &vault : MountedDisks::vaults(MountedDisks::Vaults::All)) {
+        if (!NotePaths::isWithin(AppFolders::state(), vault)) // else nothing lies open there
+            m_vaults.insert(vault);
+    }
     const auto keep = [&move](const NoteSummary &note) {
         if (note->created.nanoseconds < move.moved.nanoseconds - young)
             move.notes.insert(note->path, note);
     };
-    for (const FileMover::Moved &item : moves) {
+    for (const FileMover::Moved &item : std::as_const(move.items)) {
         if (const auto position = notes.positions.constFind(item.from); position != notes.positions.cend())
             keep(notes.notes[*position]);
         else if (!NotePaths::isNote(item.from))
@@ -61,6 +68,14 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
     if (m_moves.size() >= mostMoves)
         m_moves.removeFirst();
     m_moves.append(move);
+}
+
+void RecentMoves::forgetDeleted(const MovedPaths &moved)
+{
+    for (qsizetype move = 0; move < m_moves.size(); ++move) {
+        if (!m_moves.at(move).notes.isEmpty())
+            m_moves[move].notes.removeIf([&, journey = since(move)](const std::pair<const QString &, NoteSummary &> &note) { return moved.now(journey.now(note.first)).isEmpty(); });
+    }
 }
 
 bool RecentMoves::forget(const QString &file)
@@ -75,6 +90,12 @@ bool RecentMoves::isEmpty()
 {
     m_moves.removeIf([oldest = FileTime::now().nanoseconds - memory](const Move &move) { return move.moved.nanoseconds < oldest; });
     return m_moves.isEmpty();
+}
+
+void RecentMoves::append(const RecentMoves &later)
+{
+    m_moves += later.m_moves;
+    m_vaults += later.m_vaults;
 }
 
 QSet<QString> RecentMoves::places() const
@@ -122,20 +143,23 @@ QList<qsizetype> RecentMoves::namedIn(const QString &text) const
 
 QJsonArray RecentMoves::written() const
 {
+    const auto isEncrypted = [this](const QString &place) { return std::ranges::any_of(m_vaults, [&](const QString &vault) { return NotePaths::isWithin(place, vault); }); };
     QJsonArray moves;
     qsizetype size = 0;
-    for (auto move = m_moves.crbegin(); move != m_moves.crend(); ++move) {
+    for (qsizetype number = m_moves.size() - 1; number >= 0; --number) {
+        const Move &move = m_moves[number];
+        const Journey journey = m_vaults.isEmpty() ? Journey() : since(number);
         QJsonArray items, notes;
-        for (const FileMover::Moved &item : move->items)
+        for (const FileMover::Moved &item : move.items)
             items.append(QJsonArray{item.from, item.to});
-        for (auto note = move->notes.cbegin(); note != move->notes.cend() && size < room; ++note) {
-            if (!Vaults::around(note.key(), AppFolders::state()).isEmpty())
-                continue; // it would lie open there
+        for (auto note = move.notes.cbegin(); note != move.notes.cend(); ++note) {
             const QString text = (*note)->texts.content().note();
+            if (size + text.size() > room || isEncrypted(note.key()) || isEncrypted(journey.now(note.key())))
+                continue;
             size += text.size();
             notes.append(QJsonArray{note.key(), text, QString::number((*note)->created.nanoseconds)});
         }
-        moves.prepend(QJsonObject{{u"moved"_s, QString::number(move->moved.nanoseconds)}, {u"items"_s, items}, {u"notes"_s, notes}});
+        moves.prepend(QJsonObject{{u"moved"_s, QString::number(move.moved.nanoseconds)}, {u"items"_s, items}, {u"notes"_s, notes}});
     }
     return moves;
 }

@@ -9,13 +9,17 @@
 
 #include <optional>
 
+class MovedPaths;
 struct LibraryContents;
 
 /// What this program has moved or renamed lately. Other computers go on writing in a note, or in one that links to it, until they hear
 /// of that, and what they wrote arrives when everything here has long followed.
 class RecentMoves {
 public:
-    /// `notes`: as they were named before.
+    /// In nanoseconds. The other computer may have been away since yesterday.
+    static constexpr qint64 memory = 86'400'000'000'000;
+
+    /// `notes`: as they were named before. `to` is empty for what was deleted for good: nothing of it is remembered.
     void add(const QList<FileMover::Moved> &moves, const LibraryContents &notes);
     /// Another note has this place now, from here: it hasn't come back. Answers whether it was known.
     bool forget(const QString &file);
@@ -36,11 +40,12 @@ public:
     /// This one and all later ones.
     Journey since(qsizetype move) const;
 
-    /// For the next start: the other computer may write before it hears of what was moved in the last minute.
+    /// For the next start: the other computer may write before it hears of what was moved in the last minute. Nothing that notes in
+    /// encrypted folders say.
     QJsonArray written() const;
     static RecentMoves read(const QJsonArray &written, const QString &root);
     /// Adds those that were moved later.
-    void append(const RecentMoves &later) { m_moves += later.m_moves; }
+    void append(const RecentMoves &later);
 
 private:
     struct Move {
@@ -48,5 +53,8 @@ private:
         QList<FileMover::Moved> items;
         QHash<QString, NoteSummary> notes; ///< by their paths before
     };
+    void forgetDeleted(const MovedPaths &moved);
+
     QList<Move> m_moves;
+    QSet<QString> m_vaults; ///< encrypted folders, also those that are locked or forgotten by now
 };

@@ -5,6 +5,7 @@
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/StateFile.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteRewrite.h"
@@ -512,6 +513,45 @@ private slots:
         data.isNull() ? qunsetenv("XDG_DATA_HOME") : qputenv("XDG_DATA_HOME", data);
         QCOMPARE(read(u".trash/d.md"_s), u"d"_s);
         QVERIFY(m_user.asked.last().startsWith(u"削除できませんでした"_s));
+    }
+
+    /// What notes said is remembered for a day after they moved, since other computers may still write in their old places.
+    void nothingIsRememberedOfDeletedNotes()
+    {
+        for (const QString &name : {u"a.md"_s, u"仕事/b.md"_s, u"c.md"_s, u"d.md"_s}) {
+            write(name, "# x\nWords of "_ba + QFileInfo(name).fileName().toUtf8());
+            QVERIFY(FileDates::setModified(path(name), FileTime{1'500'000'000'000'000'000}));
+        }
+        open({});
+        waitForNotes(4);
+        const QString file = StateFile::path(m_workspace->root(), u"-moves"_s);
+        const auto remembered = [&file] {
+            QString notes;
+            const QByteArray all = FileContents::read(file).value_or(QByteArray());
+            for (const QString &name : {u"a"_s, u"b"_s, u"c"_s, u"d"_s})
+                notes += all.contains("Words of " + name.toUtf8()) ? name : QString();
+            return notes;
+        };
+        operations().move(paths({u"d.md"_s}), path(u"仕事"_s));
+        finish();
+        operations().move(paths({u"仕事/d.md"_s}), path({}).chopped(1));
+        operations().trashFolder(path(u"仕事"_s));
+        operations().trashNotes(paths({u"a.md"_s, u"c.md"_s}));
+        finish();
+        QTRY_COMPARE(remembered(), u"abcd"_s);
+        operations().trash(path(u".trash/a.md"_s));
+        finish();
+        QTRY_COMPARE(remembered(), u"bcd"_s);
+        operations().trashFolder(path(u".trash/仕事"_s));
+        QTRY_COMPARE(remembered(), u"cd"_s);
+        operations().emptyTrash();
+        QTRY_COMPARE(remembered(), u"d"_s);
+
+        // After a while without the program, nothing at all, whatever folder is opened then.
+        m_workspace.reset();
+        QVERIFY(FileDates::setModified(file, FileTime{1'500'000'000'000'000'000}));
+        m_workspace = std::make_unique<Workspace>(m_user);
+        QTRY_VERIFY(!QFile::exists(file));
     }
 
     void names()

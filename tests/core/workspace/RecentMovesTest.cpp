@@ -1,3 +1,4 @@
+#include "base/MountedDisks.h"
 #include "core/workspace/LibraryContents.h"
 #include "core/workspace/RecentMoves.h"
 
@@ -42,6 +43,30 @@ private slots:
             QCOMPARE(moves.namedIn(u"[[%1]]"_s.arg(note)), (QList<qsizetype>{1, 0}));
         }
         QVERIFY2(timer.elapsed() < 5000, qPrintable(QString::number(timer.elapsed()))); // were each compared with all others, it would be a minute
+    }
+
+    void writesDownNoMoreThanItMay()
+    {
+        const QString root = u"/notes"_s;
+        const QStringList names{u"a.md"_s, u"deleted.md"_s, u"huge.md"_s, u"folder/in it.md"_s, u"folder/left it.md"_s, u"private/a.md"_s, u"secret.md"_s, u"z.md"_s};
+        const LibraryContents notes = library(root, names, [](const QString &name) { return name.startsWith(u"huge") ? QString(1'000'000, u'x') : name; });
+        QList<FileMover::Moved> moved;
+        for (const QString &name : names)
+            moved.append({root + u'/' + name, root + u"/new/"_s + name});
+        MountedDisks::remember({root + u"/private"_s}, {root + u"/private"_s}); // encrypted
+        RecentMoves moves;
+        moves.add(moved, notes);
+        moves.add({{root + u"/new/folder/left it.md"_s, root + u"/z2.md"_s}}, {});
+        moves.add({{root + u"/new/deleted.md"_s, {}}, {root + u"/new/folder"_s, {}}}, {}); // others may have their names by now
+        moves.add({{root + u"/new/secret.md"_s, root + u"/private/secret.md"_s}}, {});
+        MountedDisks::forgetOthers({});
+        const RecentMoves read = RecentMoves::read(moves.written(), root);
+        QStringList known;
+        for (const QString &name : names) {
+            if (const auto note = read.note(root + u'/' + name))
+                known.append(note->then->texts.content().note());
+        }
+        QCOMPARE(known, (QStringList{u"a.md"_s, u"folder/left it.md"_s, u"z.md"_s}));
     }
 };
 
