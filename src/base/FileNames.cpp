@@ -92,5 +92,5 @@ QString FileNames::fitted(const QString &stem, const QString &ending)
 QString FileNames::display(const QString &path)
 {
     const QString home = QDir::homePath();
-    return path == home || path.startsWith(home + u'/') ? u'~' + path.sliced(home.size()) : path;
+    return isWithin(path, home) ? u'~' + path.sliced(home.size()) : path;
 }

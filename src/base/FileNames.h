@@ -26,6 +26,12 @@ inline QString composed(const QString &name) { return name.normalized(QString::N
 inline QString fileName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 inline QString folderOf(const QString &path) { return path.first(std::max<qsizetype>(path.lastIndexOf(u'/'), 1)); }
 
+/// Whether a path is the item itself or lies below it.
+inline bool isWithin(QStringView path, QStringView item)
+{
+    return path.startsWith(item) && (path.size() == item.size() || path[item.size()] == u'/');
+}
+
 /// Whether anything has this name, a link that leads nowhere included. Else errno says why.
 bool isTaken(const QString &file);
 

@@ -2,6 +2,7 @@
 
 #include "base/FailingDrive.h"
 #include "base/FileDescriptor.h"
+#include "base/FileNames.h"
 #include "base/PathCheck.h"
 
 #include <QDir>
@@ -16,14 +17,10 @@
 #include <poll.h>
 
 using namespace Qt::StringLiterals;
+using FileNames::isWithin;
 using MountedDisks::Mount;
 
 namespace {
-
-bool isWithin(const QString &path, const QString &folder)
-{
-    return path.startsWith(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
-}
 
 /// Blanks stand in the list as "\040".
 QString unescaped(const QByteArray &path)

@@ -1,14 +1,11 @@
 #include "base/Vaults.h"
 
+#include "base/FileNames.h"
 #include "base/MountedDisks.h"
 
 #include <cerrno>
 
-namespace {
-
-bool isWithin(const QString &path, const QString &folder) { return path == folder || path.startsWith(folder + u'/'); }
-
-} // namespace
+using FileNames::isWithin;
 
 QString Vaults::around(const QString &item, const QString &place)
 {

@@ -157,7 +157,7 @@ bool isTemporary(const QString &root)
 {
     const QString folder = QFileInfo(QDir::tempPath()).canonicalFilePath();
     const QString resolved = QFileInfo(root).canonicalFilePath();
-    return resolved == folder || resolved.startsWith(folder + u'/');
+    return NotePaths::isWithin(resolved, folder);
 }
 
 } // namespace

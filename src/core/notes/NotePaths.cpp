@@ -33,11 +33,6 @@ QString NotePaths::relative(const QString &path, const QString &root)
     return path != root && isWithin(path, root) ? path.sliced(root.size() + 1) : path;
 }
 
-bool NotePaths::isWithin(QStringView path, QStringView item)
-{
-    return path.startsWith(item) && (path.size() == item.size() || path[item.size()] == u'/');
-}
-
 QString NotePaths::moved(const QString &path, const QString &from, const QString &to)
 {
     return isWithin(path, from) ? to + path.sliced(from.size()) : path;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/FileNames.h"
 
 /// Names and places of notes, read off their absolute paths.
 namespace NotePaths {
@@ -11,9 +11,8 @@ QString baseName(QStringView path);
 bool isNote(QStringView path);
 /// The path below `root`; the whole path when it doesn't lie there.
 QString relative(const QString &path, const QString &root);
-/// Whether the path is the item itself or lies below it.
-bool isWithin(QStringView path, QStringView item);
-/// The same, but not the item itself.
+using FileNames::isWithin;
+/// Whether the path lies below the item.
 inline bool isBelow(const QString &path, const QString &item) { return path != item && isWithin(path, item); }
 /// Where the path leads after an item went from one place to another: the same unless it lies within the item.
 QString moved(const QString &path, const QString &from, const QString &to);
