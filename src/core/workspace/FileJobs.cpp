@@ -294,7 +294,7 @@ void FileJobs::filesAreSaved(const std::shared_ptr<Running> &job)
         const auto loans = std::make_shared<OpenNotes::Loans>();
         job->loan = loans;
         job->wish.items.removeIf([&](const QString &item) {
-            const auto unsafe = m_workspace.openNotes().close(item, job->wish.kind == FileWish::Kind::Discard ? nullptr : loans.get());
+            const auto unsafe = m_workspace.openNotes().close(item, loans.get());
             if (unsafe)
                 unsaved = unsafe;
             return unsafe.has_value(); // its text is nowhere but in the editor: it stays, and so does its file

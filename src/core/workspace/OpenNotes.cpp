@@ -291,6 +291,8 @@ void OpenNotes::closeOldest()
 
 void OpenNotes::close(DocumentSession &session)
 {
+    if (&session == m_active)
+        setActive(nullptr);
     m_around.library.finishedEditing(session.file());
     if (session.isDirty() || session.hasUnsavedProblem())
         m_around.library.reread({session.file()}, NoteIndexer::Reread::Always); // the lists show what was typed
@@ -476,7 +478,11 @@ void OpenNotes::left(const QString &from, const QString &to)
 {
     m_history.remove(from);
     for (DocumentSession *session : within({from})) {
-        if (!to.isEmpty() && session->editor().awaitsFiles())
+        if (!session->editor().awaitsFiles())
+            continue;
+        if (to.isEmpty())
+            close(*session);
+        else
             session->follow(NotePaths::moved(session->file(), from, to));
     }
     close(from);

@@ -84,8 +84,8 @@ public:
     // What the workspace asks.
     /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.
     void moved(const QString &from, const QString &to, const QStringList &stayed);
-    /// A note or folder is gone from its place, to another one or to none: open notes there are saved and closed, but for those that files
-    /// are still being copied into.
+    /// A note or folder is gone from its place, to another one or to none: open notes there are saved and closed. Nobody waits for files
+    /// that are still being copied into them: a note that lies elsewhere now gets their links there, one that is gone for good gets none.
     void left(const QString &from, const QString &to);
     /// A note that is going leaves the editor, but stays open until it can be closed.
     void hide(const DocumentSession &session);
@@ -104,8 +104,8 @@ public:
     void finishWork();
     /// Closes the open notes within a place; what can't be saved is kept in a copy beside the note. Where a text is nowhere but
     /// here, its note stays open, and the answer tells why.
-    /// With `loans`, for what is about to move: notes that files are still being copied into only leave the editor, and get the links where
-    /// they lie then. As long as somebody holds the loans, nothing is written into them.
+    /// With `loans`, for what is about to go, notes that files are still being copied into only leave the editor. As long as somebody holds
+    /// the loans, nothing is written into them.
     using Loans = QList<std::shared_ptr<void>>;
     std::optional<FileError> close(const QString &place, Loans *loans = nullptr);
     /// Before the folder is left: deletes a new note that nobody wrote into, saves all others, and writes what can't be saved

@@ -220,8 +220,6 @@ std::optional<FileError> OpenNotes::close(const QString &place, Loans *loans)
             unsafe = session->whyUnsafe();
             continue;
         }
-        if (session == m_active)
-            setActive(nullptr);
         close(*session);
     }
     return unsafe;

@@ -8,7 +8,8 @@
 #include <optional>
 
 /// Files and pictures that are pasted, dropped or chosen go into the attachments, and show in the note. A large film is
-/// copied in the background; the note can be written on meanwhile, and moved, but isn't closed before it has the link.
+/// copied in the background; the note can be written on meanwhile, and moved, but isn't closed before it has the link, unless it goes for
+/// good.
 class FilePaste : public TextTool {
 public:
     explicit FilePaste(EditorHost &host)

@@ -428,6 +428,15 @@ private slots:
         m_editor->finishFiles();
         QTRY_COMPARE(read(u".trash/a.md"_s), u"# a\n![](_Attachments/film.mp4)"_s);
         QCOMPARE(files(), u".trash/a.md b.md"_s);
+        notes().open(path(u".trash/a.md"_s));
+        notes().finishWork();
+        m_editor->pendingLink = u"![](_Attachments/other.mp4)"_s;
+        const QSignalSpy written(notes().active(), &DocumentSession::saved);
+        operations().trash(path(u".trash/a.md"_s));
+        finish();
+        QCOMPARE(files(), u"b.md"_s);
+        QVERIFY(notes().all().isEmpty());
+        QCOMPARE(written.size(), 0); // with the link, for which it would have to wait
     }
 
     void filesReturnWithTheirNotes()
