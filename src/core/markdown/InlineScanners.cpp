@@ -148,19 +148,22 @@ private:
     /// Where the label ends when the brackets in it belong to it; -1 when they don't.
     qsizetype outerLabelEnd(qsizetype start) const
     {
-        const qsizetype limit = std::min(m_text.size(), start + longestLabel);
-        for (qsizetype at = start; at < limit && m_text[at] != u'\n'; ++at) {
-            if ((m_text[at] != u'[' && m_text[at] != u']') || isEscaped(m_text, at))
-                continue;
-            if (m_text[at] == u']')
-                return at;
-            const qsizetype inner = NextAnyOf{m_text.first(limit), u"[]\n"}(at + 1);
-            const bool isPicture = m_text[at - 1] == u'!';
-            if (!has(m_text, inner, u']') || inner >= limit || (has(m_text, inner + 1, u'(') && !isPicture))
+        const QStringView text = m_text.first(std::min(m_text.size(), start + longestLabel));
+        const auto nextBracket = [text, next = NextAnyOf{text, u"[]\n"}](qsizetype from) {
+            qsizetype at = next(from);
+            while (at < text.size() && text[at] != u'\n' && isEscaped(text, at))
+                at = next(at + 1);
+            return at;
+        };
+        qsizetype at = nextBracket(start);
+        while (has(text, at, u'[')) {
+            const qsizetype inner = nextBracket(at + 1);
+            const bool isPicture = text[at - 1] == u'!';
+            if (!has(text, inner, u']') || (has(m_text, inner + 1, u'(') && !isPicture))
                 return -1;
-            at = inner;
+            at = nextBracket(inner + 1);
         }
-        return -1;
+        return has(text, at, u']') ? at : -1;
     }
 
     std::optional<Link> readTarget(qsizetype start)

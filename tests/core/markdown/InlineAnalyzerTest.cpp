@@ -66,6 +66,7 @@ private slots:
         row("[a](<b c.md>) ![d](<e f(.png> \"t\") [g](<https://h.i/j>)", "link[[|a|](<b c.md>)]b c.md imageText[|![d](<e f(.png> \"t\")|]e f(.png link[[|g|](<https://h.i/j>)]https://h.i/j");
         row("\\[a [b](c)", "escape[\\|[|] link[[|b|](c)]c");
         row("[a\\]b](c) [\\[d](e)", "escape[\\|]|] escape[\\|[|] link[[|a\\]b|](c)]c link[[|\\[d|](e)]e");
+        row("[a [1\\]2] b](c)", "escape[\\|]|] link[[|a [1\\]2] b|](c)]c");
         row("[C:\\a\\](b) [c](d)", "escape[\\|]|] link[[|C:\\a\\|](b)]b link[[|c|](d)]d");
         row("[#a]: b", "");
         row("[[p#h|alias]] [[p#h]] ![[p]]", "wiki[[[p#h||alias|]]]p#h wiki[[[|p#h|]]]p#h image[|![[p]]|]p");
