@@ -222,7 +222,7 @@ void FileJobs::begin(const std::shared_ptr<Running> &job)
     if (job->state == Running::State::Ended)
         return; // it is left to the next start
     job->state = Running::State::Saving;
-    job->patience = QDeadlineTimer(10s);
+    job->patience = QDeadlineTimer(longestSave);
     if (job->flipsStep) {
         Step &step = *job->step;
         step.isUndone = !step.isUndone;

@@ -8,6 +8,7 @@
 #include <QObject>
 #include <QStringList>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -23,6 +24,9 @@ public:
     /// Both live longer.
     FileJobs(Workspace &workspace, WorkspaceQuestions &questions);
     ~FileJobs() override;
+
+    /// As long, notes that go wait for a failing drive to take their last words.
+    static inline std::chrono::milliseconds longestSave = std::chrono::seconds(10);
 
     /// Begins to look after the files of this workspace.
     void open(const QString &root);

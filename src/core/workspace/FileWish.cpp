@@ -49,9 +49,8 @@ FileOutcome rename(const FileWish &wish, const FileMover::Announce &announce)
     const QString &item = wish.items.first();
     if (wish.isNew)
         makeFolders(item); // if this fails, the renaming says why
-    constexpr auto patience = 20s; // a name that somebody has typed is worth waiting for a drive that fails for a while
     FileOutcome outcome;
-    outcome.addItem(item, renameItem(item, wish.target + endingOf(wish), NameTaken::Fail, announce, patience));
+    outcome.addItem(item, renameItem(item, wish.target + endingOf(wish), NameTaken::Fail, announce, FileWish::longestRenaming));
     return outcome;
 }
 

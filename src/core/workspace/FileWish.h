@@ -6,6 +6,7 @@
 #include <QList>
 #include <QStringList>
 
+#include <chrono>
 #include <optional>
 
 /// What was really done with files.
@@ -37,6 +38,9 @@ struct FileWish {
     NewTitle title = {};   ///< of a note that is renamed
     QList<FileMover::Moved> moved = {};
     bool isAskedAgain = false; ///< the program has ended since, and a silent drive may have done it nevertheless
+
+    /// A name that somebody has typed is worth waiting for a drive that fails for a while.
+    static inline std::chrono::seconds longestRenaming{20};
 
     /// The items leave their place: their notes are closed and lose their pins.
     bool leaves() const { return kind == Kind::Relocate || kind == Kind::Discard; }

@@ -19,6 +19,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -821,6 +822,7 @@ private slots:
     {
         QFETCH(bool, ends);
         open({{u"a.md"_s, "# a\n"}, {u"b.md"_s, "[[a]]"}, {u"c.md"_s, "# c\n"}});
+        const QScopedValueRollback patience(FileWish::longestRenaming, std::chrono::seconds(1));
         SystemCalls::failing = SystemCalls::Renames;
         m_workspace->naming().finishNote(path(u"a.md"_s), u"neu"_s, u"a"_s);
         operations().trashNotes(paths({u"c.md"_s}));

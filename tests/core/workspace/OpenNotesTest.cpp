@@ -5,6 +5,7 @@
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/FileJobs.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/RescuedTexts.h"
 #include "core/workspace/Workspace.h"
@@ -13,6 +14,7 @@
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -634,8 +636,8 @@ private slots:
         const QString link = u"![](x.png) [c](c.md#節) [[c]] ![[x.webp]] [e](#a)"_s, here = u"![](資料/x.png) [c](資料/c.md#節) [[資料/c]] ![[x.webp]] [e](#a)"_s;
         QCOMPARE(sources.brought({link, {}}, path(u"資料/d.md"_s)), (QStringList{here, {}}));
 
-        std::atomic<int> asked = 0;
-        SystemCalls::before = [&asked] { qApp->thread() == QThread::currentThread() ? void(++asked) : QThread::msleep(200); };
+        std::atomic<int> asked = 0, delay = 200;
+        SystemCalls::before = [&asked, &delay] { qApp->thread() == QThread::currentThread() ? void(++asked) : QThread::msleep(delay); };
         qsizetype found = -1;
         sources.headings(u"資料/c"_s, this, [&found](const QList<EditorSources::Heading> &headings) { found = headings.size(); });
         const qsizetype foundAtOnce = found;
@@ -643,6 +645,7 @@ private slots:
         for (const QString &note : {u"資料/d.md"_s, u"_Archive/資料/e.md"_s})
             texts += sources.brought({link}, path(note));
         const int askedByWindow = asked;
+        delay = 0;
         QTRY_COMPARE(found, 1);
         SystemCalls::before = nullptr;
         QCOMPARE(texts, (QStringList{here, here}));
@@ -1424,6 +1427,7 @@ private slots:
         connect(&m_workspace->files(), &FileOperations::stayed, &texts, [&] { texts.bringBack(*m_workspace); });
         QSignalSpy stayed(&m_workspace->files(), &FileOperations::stayed);
         open(u"a.md"_s);
+        const QScopedValueRollback patience(FileJobs::longestSave, std::chrono::milliseconds(1500));
         SystemCalls::failing = SystemCalls::Renames;
         m_editor->typeAtEnd(u"続き"_s);
         m_workspace->files().trash(path(u"a.md"_s));
