@@ -6,7 +6,9 @@
 /// Whether a drive answers so while it fails, or is away: a moment later, it may do what it was asked.
 inline bool isDriveFailing(int error)
 {
-    constexpr int answers[] = {ENOMEDIUM, EIO, ETIMEDOUT, EREMOTEIO, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ENOTCONN, ECONNRESET, ECONNABORTED};
+    constexpr int answers[] = {ENOMEDIUM, EIO, ENXIO, ENODEV, // a stick that was pulled
+                               ETIMEDOUT, EREMOTEIO, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ENOTCONN, ECONNRESET, ECONNABORTED, ESHUTDOWN,
+                               ESTALE}; // a server that has begun anew
     return std::ranges::find(answers, error) != std::end(answers);
 }
 

@@ -21,7 +21,7 @@ FileDescriptor FileContents::open(const QString &file)
     if (S_ISREG(status.st_mode))
         return opened;
     opened = FileDescriptor();
-    errno = S_ISDIR(status.st_mode) ? EISDIR : ENODEV;
+    errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
     return opened;
 }
 

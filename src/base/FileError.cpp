@@ -15,6 +15,8 @@ QString FileError::text() const
         return u"メモのフォルダの外へのリンクなので使えません。"_s;
     case UnknownEncoding:
         return u"古い文字コードで書かれていて、どの文字コードか確かめられません。"_s;
+    case ChangedSince:
+        return u"ほかの端末やアプリがファイルを変更したか、動かしました。"_s;
     case EXDEV: // as the system has it for folders that it encrypts itself; other disks are reached by copying
         return u"暗号化されたフォルダの外に移すと、暗号化されないまま残ります。"_s;
     case ENOSPC:
@@ -24,6 +26,8 @@ QString FileError::text() const
     case EREMOTEIO:
         return u"ディスクがエラーを返しました。"_s;
     case ENOMEDIUM:
+    case ENODEV:
+    case ENXIO:
         return u"ディスクが見つかりません。"_s;
     case ENOTCONN:
     case ECONNRESET:
@@ -33,9 +37,9 @@ QString FileError::text() const
     case EHOSTUNREACH:
     case ENETDOWN:
     case ENETUNREACH:
-        return u"ディスクに接続できません。"_s;
+    case ESHUTDOWN:
     case ESTALE:
-        return u"ほかの端末やアプリがファイルを変更したか、動かしました。"_s;
+        return u"ディスクに接続できません。"_s;
     case EBUSY:
     case ETXTBSY:
         return u"ほかのアプリが使用中です。"_s;

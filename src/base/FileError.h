@@ -6,12 +6,13 @@
 
 /// Why something could not be done with a file.
 struct FileError {
-    /// A folder was to go into itself, a file to be read is no text, a link leads out of the workspace where it must not, or nobody
-    /// knows for sure how a text is written; every other code is one of errno's.
+    /// A folder was to go into itself, a file to be read is no text, a link leads out of the workspace where it must not, nobody
+    /// knows for sure how a text is written, or another program has changed a file since; every other code is one of errno's.
     static constexpr int IntoItself = -1;
     static constexpr int NotText = -2;
     static constexpr int LeadsOutside = -3;
     static constexpr int UnknownEncoding = -4;
+    static constexpr int ChangedSince = -5;
 
     int code = 0;
     QString file;

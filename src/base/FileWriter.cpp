@@ -65,7 +65,7 @@ bool hasOtherNames(const QByteArray &path)
     return ::stat(path.constData(), &status) == 0 && status.st_nlink > 1;
 }
 
-/// Answers ESTALE when another program has written the file since. Nearly always its dates say that nobody has, and it needn't be
+/// Answers `ChangedSince` when another program has written the file. Nearly always its dates say that nobody has, and it needn't be
 /// read; the drive itself is asked for them, since the system may remember what they were seconds ago.
 int checkUnchanged(const QString &file, const QByteArray &contents, const std::optional<FileDates::Stamp> &since)
 {
@@ -75,7 +75,7 @@ int checkUnchanged(const QString &file, const QByteArray &contents, const std::o
     const auto found = FileContents::read(file);
     if (found == contents)
         return 0;
-    return !found && isDriveFailing(errno) ? errno : ESTALE;
+    return !found && isDriveFailing(errno) ? errno : FileError::ChangedSince;
 }
 
 /// Whether a file that can be written can't be replaced: its folder takes no new ones, keeps it for its owner, or it is a
@@ -103,7 +103,7 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
     // Last before the writing: what others write in between would be lost.
     if (replaced && FileContents::read(*file) != replaced) {
         whole.remove();
-        return FileError{ESTALE, target};
+        return FileError{FileError::ChangedSince, target};
     }
     int error = FileContents::write(*file, data);
     if (error == 0 && (::ftruncate(*file, data.size()) != 0 || (::fsync(*file) != 0 && errno != EINVAL)))
@@ -114,7 +114,7 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
     FileDates::setModified(*file, dates.modified.value_or(FileTime::now())); // only the file's owner may
     whole.remove();
     if (!isSameFile(*file, target))
-        return FileError{ESTALE, target}; // another one took its place meanwhile
+        return FileError{FileError::ChangedSince, target}; // another one took its place meanwhile
     return FileDates::modified(*file);
 }
 

@@ -30,7 +30,7 @@ enum class Durable { Now, Later };
 /// Writes or replaces `file`; its folder must exist. The result is the new modification date.
 ///
 /// `replaced`: only a file that holds just this is replaced. When another program has written or removed it, even while the
-/// new file was being made, the error is ESTALE.
+/// new file was being made, the error is `ChangedSince`.
 FileResult<FileTime> write(const QString &file, const QByteArray &data, const Dates &dates = {},
                            const std::optional<QByteArray> &replaced = {}, Durable durable = Durable::Now);
 

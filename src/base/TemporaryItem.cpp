@@ -172,7 +172,7 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     const FileDescriptor folder(::open(QFile::encodeName(info.path()).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC));
     if (!folder) {
         const int reason = MountedDisks::reason(errno, info.path());
-        return isDriveFailing(reason) ? reason : ESTALE;
+        return isDriveFailing(reason) ? reason : FileError::ChangedSince;
     }
     const QString inside = u"/proc/self/fd/%1/"_s.arg(*folder);
     const QString there = inside + info.fileName();
@@ -190,12 +190,12 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     }
     if (isWayUnknown(exchanged)) { // then it can only be looked at before
         const auto before = FileContents::read(there);
-        return before == contents ? replace(target) : !before && isDriveFailing(errno) ? errno : ESTALE;
+        return before == contents ? replace(target) : !before && isDriveFailing(errno) ? errno : FileError::ChangedSince;
     }
     if (exchanged != 0) { // it may have been done all the same
         leave();
         Leftovers::remove(made);
-        return exchanged == ENOENT ? ESTALE : exchanged;
+        return exchanged == ENOENT ? FileError::ChangedSince : exchanged;
     }
     FileDescriptor replaced = FileContents::open(item);
     const bool isOpen = replaced && isBeingWritten(*replaced); // before the look: whoever is done by now has written all
@@ -216,7 +216,7 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
     if (back != 0 && back != ENOENT)
         return back;
-    return isKnown && found != Leftovers::Found::News ? ETXTBSY : ESTALE;
+    return isKnown && found != Leftovers::Found::News ? ETXTBSY : FileError::ChangedSince;
 }
 
 bool TemporaryItem::removeOnly(const QString &file, const QByteArray &contents)

@@ -28,7 +28,7 @@ public:
 
     /// Gives the item its name, in place of what had it. Answers 0 or errno.
     int replace(const QString &target);
-    /// The same, but only in place of a file that holds just this: anything else stays, and the answer is ESTALE.
+    /// The same, but only in place of a file that holds just this: anything else stays, and the answer is `ChangedSince`.
     /// No other program can write the file in between and have its text replaced unseen.
     /// `own`: what the item holds. The answer is ETXTBSY while somebody has the file open to write into it: what he writes would
     /// go away with it.

@@ -223,7 +223,7 @@ private slots:
         QVERIFY(saved);
         QCOMPARE(contents(other), "second");
         QCOMPARE(FileDates::modified(other), *saved);
-        QCOMPARE(FileWriter::write(file, "third", {}, "first").error().code, ESTALE);
+        QCOMPARE(FileWriter::write(file, "third", {}, "first").error().code, FileError::ChangedSince);
         QCOMPARE(contents(file), "second");
         QCOMPARE(QDir(folder.path()).entryList(everything), (QStringList{u"note.md"_s, u"other.md"_s}));
     }

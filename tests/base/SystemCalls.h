@@ -48,7 +48,7 @@ inline Work before;
 /// What the drive answers with an error.
 enum Failing { Nothing, Renames, Names, Everything }; // each with those before it
 inline std::atomic<Failing> failing = Nothing;
-/// And with which.
+/// And with which. One that is write-protected still tells what it holds.
 inline std::atomic<int> error = EIO;
 /// Whether it does what it was asked all the same.
 inline std::atomic<bool> obeys = false;
@@ -111,18 +111,20 @@ inline void announce()
     isOutside = true;
 }
 
-inline bool isRefused(const std::string &path, Failing call = Everything)
+enum class Asks { Question, Change };
+
+inline bool isRefused(const std::string &path, Failing call = Everything, Asks asks = Asks::Question)
 {
-    if (failing < call || (!elsewhere.empty() && path.starts_with(elsewhere)))
+    if (failing < call || (error == EROFS && asks == Asks::Question) || (!elsewhere.empty() && path.starts_with(elsewhere)))
         return false;
     errno = error;
     return true;
 }
 
-inline bool fails(const std::string &path, Failing call = Everything)
+inline bool fails(const std::string &path, Failing call = Everything, Asks asks = Asks::Question)
 {
     announce();
-    return isRefused(path, call);
+    return isRefused(path, call, asks);
 }
 inline std::string pathOf(int file)
 {
@@ -131,11 +133,11 @@ inline std::string pathOf(int file)
     return {path, size_t(std::max<ssize_t>(length, 0))};
 }
 
-/// What a call answers that does `work`.
+/// What a call answers that does `work`, which changes something.
 inline int answer(const char *path, Failing call, const auto &work)
 {
-    const bool fails = SystemCalls::fails(path, call);
-    if (fails && !obeys)
+    const bool fails = SystemCalls::fails(path, call, Asks::Change);
+    if (fails && (!obeys || error == EROFS))
         return -1;
     const int result = int(work());
     if (fails)
@@ -156,14 +158,15 @@ int open(const char *path, int flags, ...)
     va_end(rest);
     if (std::string_view(path).starts_with("/proc/")) // no drive has these, and others wait until the list of mounted ones is read
         return int(::syscall(SYS_openat, AT_FDCWD, path, flags, mode));
-    const bool fails = SystemCalls::fails(path);
-    if ((fails && !SystemCalls::obeys) || (flags & O_CREAT && SystemCalls::refuses(path)))
+    const auto asks = (flags & O_ACCMODE) != O_RDONLY || flags & O_CREAT ? SystemCalls::Asks::Change : SystemCalls::Asks::Question;
+    const bool fails = SystemCalls::fails(path, SystemCalls::Everything, asks);
+    if ((fails && (!SystemCalls::obeys || SystemCalls::error == EROFS)) || (flags & O_CREAT && SystemCalls::refuses(path)))
         return -1;
     const int file = int(::syscall(SYS_openat, AT_FDCWD, SystemCalls::found(path).c_str(), flags, mode));
     if (!fails)
         return file;
     ::close(file);
-    errno = EIO;
+    errno = SystemCalls::error;
     return -1;
 }
 int mkdir(const char *path, mode_t mode) noexcept { return SystemCalls::refuses(path) ? -1 : int(::syscall(SYS_mkdir, path, mode)); }

@@ -81,7 +81,7 @@ Result save(const NoteSave &save)
         }
         result = write(save, checked.contents);
         // Somebody wrote the file while the new text was on its way to the disk.
-        if (result.error.code != ESTALE || attempt == patience)
+        if (result.error.code != FileError::ChangedSince || attempt == patience)
             return result;
     }
 }
@@ -102,7 +102,7 @@ Result overwrite(const NoteSave &save)
             result.error = created.error();
     }
     // Somebody brought another version since: nobody has agreed to lose that.
-    return result.error.code == ESTALE || result.error.code == EEXIST ? ::save(save) : result;
+    return result.error.code == FileError::ChangedSince || result.error.code == EEXIST ? ::save(save) : result;
 }
 
 Result create(const NoteSave &save)

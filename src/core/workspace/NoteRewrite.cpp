@@ -49,7 +49,7 @@ FileResult<std::optional<NoteRewrite::Written>> NoteRewrite::closedNote(const QS
         const auto date = FileWriter::write(file, old->encoding.encode(*text, *contents), {.modified = momentAfter(before), .remembered = created}, contents);
         if (date)
             return std::optional(Written{*text, old->text, *date});
-        if (date.error().code != ESTALE || attempt == patience)
+        if (date.error().code != FileError::ChangedSince || attempt == patience)
             return date.error();
     }
 }

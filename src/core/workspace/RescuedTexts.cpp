@@ -46,7 +46,7 @@ FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
     return created ? FileResult<QString>(created->file) : created.error();
 }
 
-/// Into the file itself, unless somebody else has changed it since: then the error is ESTALE. Answers where that lies.
+/// Into the file itself, unless somebody else has changed it since: then the error is `ChangedSince`. Answers where that lies.
 FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
 {
     const auto contents = FileContents::read(left.file);
@@ -64,7 +64,7 @@ FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
     if (there && there->text == text)
         return left.file;
     if (!text || !there || there->encoding.isGuess || !left.mayReplace(there->text))
-        return FileError{isDriveFailing(error) ? error : ESTALE, left.file};
+        return FileError{isDriveFailing(error) ? error : FileError::ChangedSince, left.file};
     const auto written = FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
     return written ? FileResult<QString>(left.file) : written.error();
 }

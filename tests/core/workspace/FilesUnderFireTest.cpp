@@ -84,7 +84,7 @@ private:
         QDirIterator all(m_workspace.root(), kind | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
         while (all.hasNext()) {
             const QString item = all.next();
-            if (!item.contains("/.vantu"_L1) && (kind == QDir::Dirs || (NotePaths::isNote(item) && isMine(item))))
+            if (!item.contains("/.vantu"_L1) && !TemporaryName::isOne(all.fileName()) && (kind == QDir::Dirs || (NotePaths::isNote(item) && isMine(item))))
                 items.append(item);
         }
         return items.isEmpty() ? m_workspace.root() : items[qsizetype(m_random() % quint64(items.size()))];

@@ -370,24 +370,30 @@ private:
     }
 
     // Others.
-    /// While the session works, others act between its system calls, or its drive fails.
+    /// While the session works, others act between its system calls, and its drive may fail.
     void underFire(const std::function<void()> &work)
     {
-        if (chance(6)) {
-            SystemCalls::obeys = chance(2);
-            SystemCalls::failing = std::array{SystemCalls::Renames, SystemCalls::Names, SystemCalls::Everything}[m_random() % 3];
-            note(u"the drive fails%1"_s.arg(SystemCalls::obeys ? u", and obeys"_s : QString()));
-            work();
-            SystemCalls::failing = SystemCalls::Nothing;
-            SystemCalls::obeys = false;
-            return;
-        }
+        m_isFailing = chance(6);
+        if (m_isFailing)
+            failOtherwise();
         if (!m_isRacing) {
             m_callsBetween = chance(2) ? 4 : 12;
             underFireNow = this;
         }
         work();
         underFireNow = nullptr;
+        m_isFailing = false;
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::error = EIO;
+        SystemCalls::obeys = false;
+    }
+    /// For a moment it may be well again, too.
+    void failOtherwise()
+    {
+        SystemCalls::error = std::array{EIO, EROFS, ENODEV, ESTALE}[m_random() % 4];
+        SystemCalls::obeys = chance(2);
+        SystemCalls::failing = std::array{SystemCalls::Nothing, SystemCalls::Renames, SystemCalls::Names, SystemCalls::Everything}[m_random() % 4];
+        note(u"the drive: %1 %2%3"_s.arg(SystemCalls::failing.load()).arg(SystemCalls::error.load()).arg(SystemCalls::obeys ? u", and obeys"_s : QString()));
     }
     /// Only in the threads for which `underFire` waits: others would go on after it.
     static void beforeSystemCall()
@@ -400,10 +406,14 @@ private:
     void strike()
     {
         const std::lock_guard turn(m_turn);
+        const auto failing = SystemCalls::failing.exchange(SystemCalls::Nothing); // others have had no error yet
         if (chance(m_callsBetween))
             actFromOutside();
         if (chance(12) && m_lostByKill.isEmpty())
             m_lostByKill = lostByKill();
+        SystemCalls::failing = failing;
+        if (m_isFailing && chance(6))
+            failOtherwise();
     }
     void actFromOutside()
     {
@@ -613,6 +623,7 @@ private:
     Words m_wanted;
     Words m_promised; ///< in the editor when it was last saved
     QString m_lostByKill;
+    bool m_isFailing = false; ///< the drive, in one way after the other
     bool m_isRacing = false; ///< saves go on while other things happen
     bool m_isFull = false;
     int m_lastWord = 0;
