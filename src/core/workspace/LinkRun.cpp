@@ -133,7 +133,10 @@ LinkRun::Rewritten LinkRun::rewrite(const QString &file, MoveRecord *begun, Move
     const QStringList missing = isAway(written.error()) ? MountedDisks::missing(links.root()) : QStringList();
     if (begun && !missing.isEmpty())
         begun->await(missing);
-    const bool isPutOff = mayPass(written.error()) || (isAway(written.error()) && missing.isEmpty()); // it has just come back
+    const bool isBack = isAway(written.error()) && missing.isEmpty();
+    // The drive has just taken the move: after an error, many are write-protected until they are mounted anew.
+    const bool isProtectedSince = written.error().code == EROFS && MountedDisks::holding(file) == MountedDisks::holding(moves.first().to);
+    const bool isPutOff = mayPass(written.error()) || isBack || isProtectedSince;
     if (begun && isPutOff)
         begun->keep();
     return {{}, !isPutOff && missing.isEmpty(), isPutOff};

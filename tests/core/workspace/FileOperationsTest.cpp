@@ -799,6 +799,26 @@ private slots:
         QCOMPARE(m_user.asked, QStringList());
     }
 
+    /// As many do after an error, until they are mounted anew.
+    void linksFollowOnceADriveThatIsWriteProtectedTakesThem()
+    {
+        open({{u"a.md"_s, "# a\n"}, {u"l.md"_s, "[[a]]"}});
+        SystemCalls::error = EROFS;
+        SystemCalls::before = [file = path(u"b.md"_s)] {
+            if (QFileInfo::exists(file))
+                SystemCalls::failing = SystemCalls::Renames;
+        };
+        operations().rename(path(u"a.md"_s), u"b"_s);
+        finish();
+        SystemCalls::before = nullptr;
+        SystemCalls::failing = SystemCalls::Nothing;
+        SystemCalls::error = EIO;
+        QCOMPARE(read(u"l.md"_s), u"[[a]]"_s);
+        open({});
+        QTRY_COMPARE(read(u"l.md"_s), u"[[b]]"_s);
+        QCOMPARE(m_user.asked, QStringList());
+    }
+
     void aNoteThatTheDriveHasYetToMakeGetsItsName()
     {
         open({});
