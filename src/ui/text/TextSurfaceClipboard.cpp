@@ -16,6 +16,16 @@ using namespace Qt::StringLiterals;
 namespace {
 /// Not `hasText`: that is also true for files alone.
 const QString plainText = u"text/plain"_s;
+
+/// Some programs offer what was copied as a page only.
+QString wordsOf(const QMimeData &data)
+{
+    if (data.hasFormat(plainText))
+        return data.text();
+    if (!data.hasHtml() || data.hasUrls())
+        return {};
+    return QTextDocumentFragment::fromHtml(data.html()).toPlainText().remove(QChar::ObjectReplacementCharacter);
+}
 } // namespace
 
 std::optional<CommandState> TextSurface::commandState(Command command) const
@@ -93,22 +103,25 @@ void TextSurface::paste()
 {
     unmarkText();
     const QMimeData *data = copiedData();
-    if (data && !readSelection(*data) && !data->hasFormat(plainText))
-        pasteAsPlainText(); // of a page, code and cells take the words
+    if (!data || readSelection(*data) || data->hasFormat(plainText))
+        return;
+    if (const QString words = wordsOf(*data); !words.isEmpty()) { // which code and cells take of a page
+        QMimeData page;
+        page.setText(words);
+        page.setHtml(data->html());
+        readSelection(page);
+    }
 }
 
 void TextSurface::pasteAsPlainText()
 {
     unmarkText();
     const QMimeData *data = copiedData();
-    if (!data)
-        return;
-    QMimeData plain;
-    if (data->hasFormat(plainText))
-        plain.setText(data->text());
-    else if (data->hasHtml() && !data->hasUrls()) // some programs offer what was copied as a page only
-        plain.setText(QTextDocumentFragment::fromHtml(data->html()).toPlainText().remove(QChar::ObjectReplacementCharacter));
-    readSelection(plain, true);
+    if (const QString words = data ? wordsOf(*data) : QString(); !words.isEmpty()) {
+        QMimeData plain;
+        plain.setText(words);
+        readSelection(plain, true);
+    }
 }
 
 /// What is selected can be put elsewhere with the middle button, where the desktop knows that.

@@ -7,6 +7,7 @@
 #include "ui/writing/table/TableMenu.h"
 #include "ui/text/TextScrollArea.h"
 
+#include <QClipboard>
 #include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
@@ -181,6 +182,15 @@ private slots:
             note.cell().readSelection(data);
             QCOMPARE(note.cell().text(), row.expected);
         }
+
+        // Some programs offer a page only.
+        Note note(u"# 題\n\n| a |\n| --- |\n| b |\n"_s);
+        note.open({1, 0});
+        auto page = std::make_unique<QMimeData>();
+        page->setHtml(u"<p>2*3 <b>と</b> _c_</p>"_s);
+        QApplication::clipboard()->setMimeData(page.release());
+        note.cell().paste();
+        QVERIFY2(note.cell().text().endsWith(u"2*3 と \\_c_"_s), qPrintable(note.cell().text()));
     }
 
     void whileSomebodyWritesOnlyTheRowGrows()
