@@ -120,6 +120,10 @@ void LateVersions::lookAround()
 void LateVersions::look(QSet<QString> notes)
 {
     notes += std::exchange(m_putOff, {});
+    for (const auto &[file, pair] : m_apart.asKeyValueRange()) {
+        if (notes.contains(pair.place))
+            notes.insert(file);
+    }
     for (const QString &version : std::as_const(notes)) {
         const auto note = CloudConflicts::noteOf(version);
         for (const auto wait : note ? QList{arrival, patience} : QList<std::chrono::milliseconds>())
@@ -139,10 +143,12 @@ void LateVersions::look(QSet<QString> notes)
             giveWay();
             const auto modified = FileDates::modified(note);
             const auto moved = modified ? moves.note(note) : std::nullopt;
-            const auto file = modified && modified != known.value(note) ? NoteFile::read(note) : std::nullopt;
-            if (moved && FileNames::isTaken(moved->place))
+            if (moved && FileNames::isTaken(moved->place)) {
                 late.returned.append({note, *moved});
-            else if (file && !moves.namedIn(file->text).isEmpty())
+                continue;
+            }
+            const auto file = modified && modified != known.value(note) ? NoteFile::read(note) : std::nullopt;
+            if (file && !moves.namedIn(file->text).isEmpty())
                 late.linking.append(note);
         }
         return late;
@@ -241,18 +247,27 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         m_putOff.insert(file);
         return;
     }
-    const auto then = [this, file, place](const std::optional<QString> &now) {
-        if (now)
-            m_openNotes.moved(*now == file ? place : file, *now, {});
-        else if (!CloudConflicts::noteOf(file)) // else somebody has to choose
-            m_putOff.insert(file);
+    struct Attempt {
+        Pair pair;
+        std::optional<QString> now;
+    };
+    const auto attempt = [file, place, work, last = m_apart.value(file)] {
+        const Pair pair{place, FileDates::stamp(file), FileDates::stamp(place)};
+        return Attempt{pair, pair == last ? std::nullopt : work()};
+    };
+    const auto then = [this, file, place](const Attempt &attempt) {
+        m_apart.remove(file);
+        if (attempt.now)
+            m_openNotes.moved(*attempt.now == file ? place : file, *attempt.now, {});
+        else if (attempt.pair.file && attempt.pair.note && !CloudConflicts::noteOf(file)) // else the drive may have failed, or somebody has to choose
+            m_apart.insert(file, attempt.pair);
         m_library.reread({file, place});
     };
     if (DocumentSession *const open = here ? here : there)
-        open->work(work, [then, open](const std::optional<QString> &now) {
-            then(now);
+        open->work(attempt, [then, open](const Attempt &attempt) {
+            then(attempt);
             open->reloadIfChangedOnDisk();
         });
     else
-        m_queue.async(work, this, then);
+        m_queue.async(attempt, this, then);
 }

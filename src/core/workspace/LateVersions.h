@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FileDates.h"
 #include "base/SerialQueue.h"
 #include "core/workspace/RecentMoves.h"
 #include "core/workspace/ReturnedNote.h"
@@ -42,7 +43,8 @@ private:
     void keep();
     void mend(const Late &late);
     void settle(const QString &version, const QString &note, bool mayGuess);
-    /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay.
+    /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay: for a note that
+    /// moved, it isn't asked again before one of them has changed.
     void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work);
     DocumentSession *session(const QString &note) const;
 
@@ -50,6 +52,13 @@ private:
     OpenNotes &m_openNotes;
     QString m_root;
     RecentMoves m_moves; ///< there
-    QSet<QString> m_putOff; ///< notes that are still in two places: with the next change, they may be no more
+    QSet<QString> m_putOff; ///< notes in two places that were in use: with the next change, they may be no more
+    struct Pair {
+        QString place;
+        std::optional<FileDates::Stamp> file, note; ///< there
+
+        friend bool operator==(const Pair &, const Pair &) = default;
+    };
+    QHash<QString, Pair> m_apart; ///< notes that stayed in two places, as both files were then
     SerialQueue m_queue{QStringLiteral("LateVersions")};
 };

@@ -1,6 +1,7 @@
 #include "base/AppFolders.h"
 #include "base/AppSettings.h"
 #include "base/FileDates.h"
+#include "base/FileDescriptor.h"
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
@@ -18,7 +19,11 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <climits>
 #include <ctime>
+
+#include <sys/inotify.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -990,6 +995,37 @@ private slots:
         QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
         QTRY_COMPARE(read(u"n.md"_s), u"(none)"_s);
         QCOMPARE(read(u"資料/n.md"_s), u"# n\n本文\nまだ"_s);
+    }
+
+    void notesThatStayTwoAreReadAgainWhenOneHasChanged()
+    {
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)));
+        write(u"n.md"_s, u"# ほか\n本文に続き\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        QTest::qWait(1500);
+
+        const FileDescriptor events(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+        QVERIFY(::inotify_add_watch(*events, QFile::encodeName(path(u"n.md"_s)).constData(), IN_OPEN) >= 0);
+        write(u"b.md"_s, u"# b\nほか\n"_s);
+        QTest::qWait(600);
+        m_workspace->becameActive();
+        QTest::qWait(600);
+        char event[sizeof(inotify_event) + NAME_MAX + 1];
+        QVERIFY2(::read(*events, event, sizeof event) < 0, "it was read");
+
+        open(u"資料/n.md"_s);
+        m_editor->composition = u"ほ"_s; // whoever composes a word isn't disturbed
+        write(u"n.md"_s, u"# n\n本文に続き\n"_s);
+        QTest::qWait(1000);
+        QVERIFY(QFile::exists(path(u"n.md"_s)));
+        m_editor->composition.clear();
+        write(u"b.md"_s, u"# b\n"_s);
+        QTRY_VERIFY(!QFile::exists(path(u"n.md"_s)));
+        QCOMPARE(read(u"資料/n.md"_s), u"# n\n本文に続き\n"_s);
     }
 
     /// Sync programs put one beside the other.
