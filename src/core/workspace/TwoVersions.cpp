@@ -1,6 +1,7 @@
 #include "core/workspace/TwoVersions.h"
 
 #include "base/RowChanges.h"
+#include "core/markdown/MarkdownTable.h"
 #include "core/notes/NoteWords.h"
 #include "core/notes/SearchText.h"
 
@@ -127,13 +128,21 @@ qsizetype kept(QStringView line, QStringView now)
     return count;
 }
 
+/// The line below the first row of a table. It has no words, but is written anew when a column grows, and a second one breaks the table.
+bool isTableRule(QStringView line) { return line.contains(u'|') && std::ranges::all_of(MarkdownTable::cells(line), MarkdownTable::isRule); }
+
 /// Whether a line is the other one, written on.
-bool says(QStringView line, QStringView other) { return kept(other, line) == letters(other); }
+bool says(QStringView line, QStringView other)
+{
+    return isTableRule(line) && isTableRule(other) ? line.count(u'|') >= other.count(u'|') : kept(other, line) == letters(other);
+}
 
 /// Among lines that aren't there any more, or are new: those that somebody has only changed.
 void findChanged(const QList<Line> &old, const QList<Line> &now, qsizetype start, qsizetype newStart, Places &places)
 {
     const auto stay = [](QStringView line, QStringView other) {
+        if (isTableRule(line) && isTableRule(other))
+            return qsizetype(1);
         const qsizetype count = kept(line, other);
         return 2 * count < std::min(letters(line), letters(other)) ? 0 : count; // it is rather another line
     };
@@ -247,6 +256,8 @@ std::optional<QString> merged(QStringView old, QStringView one, QStringView othe
 {
     if (one == old || other == old)
         return changed(old, one, other).toString();
+    if (isTableRule(one) && isTableRule(other))
+        return (says(one, other) ? one : other).toString();
     Places places(old.size(), -1), otherPlaces = places;
     findLetters(old, one, 0, 0, places);
     findLetters(old, other, 0, 0, otherPlaces);

@@ -22,6 +22,8 @@ private slots:
         add("on in one line", u"母に電話"_s, u"母に電話、薬も"_s, u"母に電話してから帰る"_s, u"母に電話してから帰る、薬も"_s);
         add("at both ends of a line", u"- [ ] 掃除"_s, u"- [x] 掃除"_s, u"- [ ] 掃除 台所"_s, u"- [x] 掃除 台所"_s);
         add("a table grew", u"| 楓 | |\n\n"_s, u"| 楓     |      |\n\n"_s, u"| 楓 | |\n\n鈴木様"_s, u"| 楓     |      |\n\n鈴木様"_s);
+        add("both grew one table", u"| a | b |\n| - | - |\n| 松 | 蕎麦 |\n| 竹 | 布団 |"_s, u"| a | b |\n| --- | --- |\n| 松 | 蕎麦 迎え |\n| 竹 | 布団 |"_s, u"| a | b |\n| ---- | - |\n| 松 | 蕎麦 |\n| 竹の間 | 布団 |"_s,
+            u"| a | b |\n| --- | --- |\n| 松 | 蕎麦 迎え |\n| 竹の間 | 布団 |"_s);
         add("one deletes, one writes below", u"a\nb\nc"_s, u"a\nc"_s, u"a\nb\nx\nc"_s, u"a\nx\nc"_s);
         add("one deletes what the other writes on", u"海へ\n山へ"_s, u"山へ"_s, u"海へ行く\n山へ"_s, u"海へ行く\n山へ"_s);
         add("the source is older", u"a\n"_s, u"a\n海へ行く\n本\n"_s, u"a\n海へ行く\n米\n"_s, u"a\n海へ行く\n本\n米\n"_s);
@@ -50,6 +52,9 @@ private slots:
         add("in the middle of a word", u"- Bread\n- Butter"_s, u"- Bread\n- But\n- 10 eggs"_s, u"- Bread\n- Butter\n- 10 eggs"_s);
         add("paragraphs", u"a\n\n海へ行った。\n\nまた来る。"_s, u"a\n\nFenster putzen"_s, u"a\n\n海へ行った。\n\nまた来る。\n\nFenster putzen"_s);
 
+        add("one table with wider columns", u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松   | 蕎麦 |"_s, u"| 部屋   | 希望 |\n| ------ | ---- |\n| 松の間 | 蕎麦 |"_s,
+            u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松の間 | 蕎麦 |"_s);
+        add("and with another column", u"| 部屋 |\n| ---- |\n| 松 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s);
         add("another answer", u"出席 ○"_s, u"出席 ×"_s);
         add("another number", u"5人で行く"_s, u"15人で行く"_s);
         add("a moved line", u"海へ行く支度をする\na\nb\nc"_s, u"a\nb\nc\n海へ行く支度をする\n本"_s);
