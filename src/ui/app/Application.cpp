@@ -40,6 +40,7 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QLibraryInfo>
+#include <QLocale>
 #include <QProcess>
 #include <QSemaphore>
 #include <QSessionManager>
@@ -110,9 +111,10 @@ QStringList filesIn(const QStringList &arguments, const QString &folder)
     return files;
 }
 
-/// Dialogs and menus of Qt's own speak the interface's language too.
+/// Dialogs and menus of Qt's own speak the interface's language too, and so do names of file types, dates and numbers.
 void installTranslation()
 {
+    QLocale::setDefault(QLocale::Japanese);
     auto *translator = new QTranslator(qApp);
     if (translator->load(u"qtbase_ja"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QApplication::installTranslator(translator);

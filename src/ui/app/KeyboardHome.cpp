@@ -2,6 +2,7 @@
 
 #include "ui/app/OfferedNames.h"
 #include "ui/app/WindowInFront.h"
+#include "ui/theme/FilePanelColumns.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -117,6 +118,10 @@ bool KeyboardHome::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Polish:
         if (auto *panel = qobject_cast<QFileDialog *>(watched))
             OfferedNames::standBesideField(*panel);
+        break;
+    case QEvent::Show: // it had its columns from Qt just now
+        if (auto *panel = qobject_cast<QFileDialog *>(watched); panel && !event->spontaneous())
+            fitPanelColumns(*panel);
         break;
     case QEvent::MouseButtonPress:
         if (watched->isWidgetType() && !qobject_cast<QMenu *>(watched))
