@@ -28,7 +28,8 @@ public:
     TableHandles *handles() const { return m_handles.get(); }
 
     /// Leaves the one before, and shows this one; the input stays where it is. False where there is no such cell.
-    bool open(DrawnTable &table, Cell cell);
+    /// Below the pointer, no column may move.
+    bool open(DrawnTable &table, Cell cell, bool fitsColumns = false);
     void close();
     /// The table becomes another, and this cell has no part in it.
     std::shared_ptr<DrawnTable> giveUp();
