@@ -49,7 +49,7 @@ private slots:
     {
         const QString root = u"/notes"_s;
         const QStringList names{u"a.md"_s, u"deleted.md"_s, u"huge.md"_s, u"folder/in it.md"_s, u"folder/left it.md"_s, u"private/a.md"_s, u"secret.md"_s, u"z.md"_s};
-        const LibraryContents notes = library(root, names, [](const QString &name) { return name.startsWith(u"huge") ? QString(1'000'000, u'x') : name; });
+        const LibraryContents notes = library(root, names, [](const QString &name) { return name.startsWith(u"huge") ? QString(1'000'001, u'x') : name; });
         QList<FileMover::Moved> moved;
         for (const QString &name : names)
             moved.append({root + u'/' + name, root + u"/new/"_s + name});
