@@ -35,7 +35,7 @@ constexpr qsizetype crowd = 200;
 
 /// With fewer words, one note is like many others; and a long one has those of many.
 constexpr qsizetype few = 10;
-bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return come.size() <= 2 * gone.size() && gone.areIn(come); }
+bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return gone.areIn(come) && (come.size() <= 2 * gone.size() || gone.areTogetherIn(come)); }
 
 /// Those that can only be each other.
 QList<FileMover::Moved> pairs(const Group &group, const std::function<bool(const NoteWords &gone, const NoteWords &come)> &isIt)

@@ -6,6 +6,7 @@
 #include "core/notes/SearchText.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -63,6 +64,26 @@ bool NoteWords::areIn(const NoteWords &other) const
         next = std::find(next, other.m_words.cend(), word);
         return next != other.m_words.cend() && (++next, true);
     });
+}
+
+bool NoteWords::areTogetherIn(const NoteWords &other) const
+{
+    constexpr qsizetype together = 5; // words, on average
+    auto next = other.m_words.cbegin();
+    qsizetype pieces = 0;
+    for (auto word = m_words.cbegin(); word != m_words.cend();) {
+        auto pieceEnd = word, otherEnd = next; // of the longest one that begins here
+        for (auto start = std::find(next, other.m_words.cend(), *word); start != other.m_words.cend(); start = std::find(start + 1, other.m_words.cend(), *word)) {
+            const auto [end, there] = std::mismatch(word, m_words.cend(), start, other.m_words.cend());
+            if (end > pieceEnd)
+                std::tie(pieceEnd, otherEnd) = std::pair(end, there);
+        }
+        if (pieceEnd == word || ++pieces * together > m_words.size())
+            return false;
+        word = pieceEnd;
+        next = otherEnd;
+    }
+    return true;
 }
 
 bool NoteWords::meet(const NoteWords &other) const

@@ -25,6 +25,8 @@ public:
     bool isEmpty() const;
     /// Whether the other one says all this, too, in the same order, perhaps with more between.
     bool areIn(const NoteWords &other) const;
+    /// Whether it stands in the other one in few pieces: then hardly by chance, however long that is.
+    bool areTogetherIn(const NoteWords &other) const;
     /// Whether they have any word in common.
     bool meet(const NoteWords &other) const;
     /// Whether the other one begins with it.

@@ -159,13 +159,19 @@ private slots:
         QVERIFY(QFile::remove(path(u"仕事/旅.md"_s)));
         QCOMPARE(created(indexer.scanFromStoreAndWait(root()), path(u"夏.md"_s)), old);
 
+        // With another title, and far more words, but in one place.
+        const QString longer = path(u"秋.md"_s);
+        write(u"秋.md"_s, QByteArray("# 秋\nまず、") + QByteArray(many).insert(9, "、船が出るのは十時なので、九時には港にいるようにしたい。切符は母が持っている。") + "\n");
+        QVERIFY(QFile::remove(path(u"夏.md"_s)));
+        QCOMPARE(created(indexer.scanFromStoreAndWait(root()), longer), old);
+
         // After a conflict, the old version is put aside before the other one comes.
-        const QString summer = path(u"夏.md"_s), aside = path(u"夏.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s)));
-        QVERIFY(QFile::rename(summer, aside));
-        indexer.updateAndWait({summer, aside}, root());
-        write(u"夏.md"_s, "# 夏\n山へ\n");
-        indexer.updateAndWait({summer}, root());
-        QCOMPARE(created(indexer.loadAndWait(root()), summer), old);
+        const QString aside = path(u"秋.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s)));
+        QVERIFY(QFile::rename(longer, aside));
+        indexer.updateAndWait({longer, aside}, root());
+        write(u"秋.md"_s, "# 秋\n山へ\n");
+        indexer.updateAndWait({longer}, root());
+        QCOMPARE(created(indexer.loadAndWait(root()), longer), old);
 
         // Another note of that name, made at the same moment, and one that only begins alike.
         write(u"甲/index.md"_s, "# index\n[[メモ3]] 甲の目次\n");

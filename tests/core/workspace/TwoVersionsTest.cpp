@@ -26,6 +26,7 @@ private slots:
             u"| a | b |\n| --- | --- |\n| 松 | 蕎麦 迎え |\n| 竹の間 | 布団 |"_s);
         add("one deletes, one writes below", u"a\nb\nc"_s, u"a\nc"_s, u"a\nb\nx\nc"_s, u"a\nx\nc"_s);
         add("one deletes what the other writes on", u"海へ\n山へ"_s, u"山へ"_s, u"海へ行く\n山へ"_s, u"海へ行く\n山へ"_s);
+        add("the source of a line is older", u"- [ ] 部屋 7\n"_s, u"- [ ] 部屋 7 pipa next week sera\n"_s, u"- [x] 部屋 7 pipa next week sera\n"_s, u"- [x] 部屋 7 pipa next week sera\n"_s);
         add("the source is older", u"a\n"_s, u"a\n海へ行く\n本\n"_s, u"a\n海へ行く\n米\n"_s, u"a\n海へ行く\n本\n米\n"_s);
         add("merged already", u"a\n"_s, u"a\n海へ\n山へ\n"_s, u"a\n海へ\n"_s, u"a\n海へ\n山へ\n"_s);
 
