@@ -206,16 +206,9 @@ private slots:
         QCOMPARE_GT(grid.row(1).height(), height + 10);
         QCOMPARE(note.cell().height(), qRound(grid.row(1).height()));
         QCOMPARE_GE(note.changes, 4);
-        QTest::mouseClick(&note.view(), Qt::LeftButton, {}, note.middleOf({1, 1}));
-        QCOMPARE(note.editor.tables().cell(), (Cell{1, 1}));
-        QCOMPARE(grid.column(0).width(), width); // nothing moves below the pointer
-        QTest::keyClick(&note.cell(), Qt::Key_Backtab);
-        const qreal fitted = grid.column(0).width();
-        QCOMPARE_GT(fitted, width);
-        QCOMPARE(note.cell().width(), qRound(fitted));
         note.editor.tables().leave(true);
         QCoreApplication::processEvents();
-        QCOMPARE(grid.column(0).width(), fitted);
+        QCOMPARE_GT(grid.column(0).width(), width);
     }
 
     /// The letters stay on their pixels when a cell opens, whatever their size and side.

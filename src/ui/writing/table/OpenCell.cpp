@@ -37,7 +37,7 @@ void OpenCell::makeSurface()
     emit surfaceMade();
 }
 
-bool OpenCell::open(DrawnTable &table, Cell cell, bool fitsColumns)
+bool OpenCell::open(DrawnTable &table, Cell cell)
 {
     const auto kept = table.shared_from_this();
     if (m_table == kept && m_cell == cell)
@@ -55,8 +55,6 @@ bool OpenCell::open(DrawnTable &table, Cell cell, bool fitsColumns)
     m_table = kept;
     m_cell = cell;
     m_rows = m_table->table().rows;
-    if (fitsColumns)
-        m_table->grid().fitColumns();
     m_surface->show(); // a hidden one would be measured with the width of the cell before
     m_surface->raise();
     AccessibleTextSurface::forget(*m_surface);

@@ -28,8 +28,7 @@ public:
     TableHandles *handles() const { return m_handles.get(); }
 
     /// Leaves the one before, and shows this one; the input stays where it is. False where there is no such cell.
-    /// Below the pointer, no column may move.
-    bool open(DrawnTable &table, Cell cell, bool fitsColumns = false);
+    bool open(DrawnTable &table, Cell cell);
     void close();
     /// The table becomes another, and this cell has no part in it.
     std::shared_ptr<DrawnTable> giveUp();

@@ -69,7 +69,7 @@ DrawnTable *TableEditor::tableAt(qsizetype offset) const
 
 bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret, bool takesInput)
 {
-    if (!m_open.open(table, cell, caret != Caret::AtPointer))
+    if (!m_open.open(table, cell))
         return false;
     CellSurface &surface = *m_open.surface();
     if (takesInput)

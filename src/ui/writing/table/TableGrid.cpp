@@ -166,7 +166,7 @@ QSizeF TableGrid::arrange(qreal width)
     if ((!std::exchange(m_isStale, false) && !isResized) || m_table.rows.isEmpty())
         return size();
     m_layouts.clear();
-    if (std::exchange(m_fitsColumns, false) || !m_open || isResized || m_columnEdges.size() != m_table.aligns.size() + 1)
+    if (!m_open || isResized || m_columnEdges.size() != m_table.aligns.size() + 1)
         m_columnEdges = columnEdges(width);
     m_rowHeights.resize(m_table.rows.size());
     for (qsizetype row = 0; row < m_rowHeights.size(); ++row)
@@ -209,8 +209,6 @@ void TableGrid::release()
     m_open.reset();
     m_isStale = true;
 }
-
-void TableGrid::fitColumns() { m_fitsColumns = m_isStale = true; }
 
 // Places
 

@@ -29,15 +29,12 @@ public:
     QSizeF arrange(qreal width);
     QSizeF size() const { return {m_columnEdges.last(), m_rowEdges.last()}; }
 
-    /// Somebody else shows the text of this cell, and needs that much height. Until `release` or `fitColumns`, no column changes its
-    /// width.
+    /// Somebody else shows the text of this cell, and needs that much height. Until `release`, no column changes its width.
     /// Answers whether rows have another height now.
     bool open(Cell cell, qreal height);
     /// Its text is painted here again; all stays where it is.
     void close();
     void release();
-    /// Somebody goes on in another cell: the columns may get the widths of what was written meanwhile.
-    void fitColumns();
 
     QRectF row(qsizetype row) const;
     QRectF column(qsizetype column) const;
@@ -89,7 +86,6 @@ private:
     int m_edition = 0; ///< Of the style that all below was measured with.
     qreal m_width = 0;
     bool m_isStale = true;
-    bool m_fitsColumns = false; ///< Though a cell is open.
     QList<qreal> m_columnEdges{0};
     QList<qreal> m_rowHeights;
     QList<qreal> m_rowEdges{0};
