@@ -129,52 +129,69 @@ void LateVersions::look(QSet<QString> notes)
         for (const auto wait : note ? QList{arrival, patience} : QList<std::chrono::milliseconds>())
             QTimer::singleShot(wait, this, [=, this] { m_openNotes.links().whenSettled([=, this] { settle(version, *note, wait == patience); }); });
     }
-    if (notes.isEmpty() || m_moves.isEmpty())
+    if (!notes.isEmpty())
+        m_openNotes.links().whenSettled([this, notes] { find(notes); }); // the drive may tell of a move before those who did it
+}
+
+void LateVersions::find(QSet<QString> notes)
+{
+    if (m_moves.isEmpty())
         return;
-    QHash<QString, std::optional<FileTime>> known; // what people write here may well name what isn't there yet
-    for (const DocumentSession *session : m_openNotes.all()) {
-        known.insert(session->file(), session->known().modified);
-        if (session->editedSinceOpen() && m_moves.forget(session->file()))
-            keep();
-    }
-    const auto find = [notes, known, moves = m_moves] {
-        Late late;
-        for (const QString &note : notes) {
-            giveWay();
-            const auto modified = FileDates::modified(note);
-            const auto moved = modified ? moves.note(note) : std::nullopt;
-            if (moved && FileNames::isTaken(moved->place)) {
-                late.returned.append({note, *moved});
-                continue;
-            }
-            const auto file = modified && modified != known.value(note) ? NoteFile::read(note) : std::nullopt;
-            if (file && !moves.namedIn(file->text).isEmpty())
-                late.linking.append(note);
-        }
-        return late;
-    };
-    m_queue.async(find, this, [this](const Late &late) {
+    const auto found = [this](const Late &late) {
         if (late.returned.isEmpty() && late.linking.isEmpty())
             return;
+        m_linking += late.linking;
         QTimer::singleShot(arrival, this, [this, late] {
             // Nothing is held up meanwhile: whoever wants to end the program waits for what moves. Only files that are as they were are written.
             m_openNotes.links().whenSettled([this, late] { mend(late); });
         });
-    });
+    };
+    for (DocumentSession *session : m_openNotes.all()) {
+        const QString note = session->file();
+        if (session->editedSinceOpen() && m_moves.forget(note))
+            keep();
+        if (notes.remove(note)) // while it isn't being saved, it is known what was written here
+            session->afterWork([this, session, note, found] { session->work(finding({note}), found); });
+    }
+    m_queue.async(finding(notes), this, found);
+}
+
+std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &notes) const
+{
+    return [notes, moves = m_moves, written = m_openNotes.written()] {
+        Late late;
+        for (const QString &note : notes) {
+            giveWay();
+            const auto stamp = FileDates::stamp(note);
+            const auto moved = stamp ? moves.note(note) : std::nullopt;
+            if (moved && FileNames::isTaken(moved->place)) {
+                late.returned.insert(note, *stamp);
+                continue;
+            }
+            const auto file = stamp ? NoteFile::read(note) : std::nullopt;
+            // What people write here may well name what isn't there yet.
+            if (file && !written.find(file->text) && !moves.namedIn(file->text).isEmpty())
+                late.linking.insert(note);
+        }
+        return late;
+    };
 }
 
 void LateVersions::mend(const Late &late)
 {
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
-    for (ReturnedNote note : late.returned) {
-        note.source = m_openNotes.written().source(note.file, note.known.place);
-        note.templates = m_library.templates();
-        if (isHere(note.file))
-            unite(note.file, note.known.place, [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); });
+    for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
+        const auto known = m_moves.note(file); // unless another one was moved there
+        if (!known || !isHere(file))
+            continue;
+        const ReturnedNote note{file, *known, m_openNotes.written().source(file, known->place), m_library.templates()};
+        unite(file, known->place, [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); }, stamp);
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;
     for (const QString &note : late.linking) {
+        if (!m_linking.remove(note))
+            continue; // done, and what somebody has written in it since stays
         const NoteSummary *const known = m_library.note(note);
         if (session(note))
             open.append(note);
@@ -207,7 +224,10 @@ void LateVersions::mend(const Late &late)
                 return mended == shown ? std::nullopt : mended;
             };
             session->reloadIfChangedOnDisk();
-            session->afterWork([session, change] { NoteRewrite::openNote(*session, change, {}, [] {}); });
+            session->afterWork([this, session, note, change] {
+                m_linking.remove(note); // it was found again meanwhile, as it was
+                NoteRewrite::openNote(*session, change, {}, [] {});
+            });
         }
     });
 }
@@ -234,7 +254,7 @@ void LateVersions::settle(const QString &version, const QString &note, bool mayG
     });
 }
 
-void LateVersions::unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work)
+void LateVersions::unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work, const std::optional<FileDates::Stamp> &seen)
 {
     const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
     DocumentSession *const here = session(file), *const there = session(place);
@@ -251,8 +271,10 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         Pair pair;
         std::optional<QString> now;
     };
-    const auto attempt = [file, place, work, last = m_apart.value(file)] {
+    const auto attempt = [file, place, work, seen, last = m_apart.value(file)] {
         const Pair pair{place, FileDates::stamp(file), FileDates::stamp(place)};
+        if (seen && pair.file != seen)
+            return Attempt{}; // another one may just have been moved there
         return Attempt{pair, pair == last ? std::nullopt : work()};
     };
     const auto then = [this, file, place](const Attempt &attempt) {

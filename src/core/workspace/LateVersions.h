@@ -35,17 +35,20 @@ public:
 
 private:
     struct Late {
-        QList<ReturnedNote> returned = {};
-        QStringList linking = {}; ///< to where something lay
+        QHash<QString, FileDates::Stamp> returned = {}; ///< as they were then
+        QSet<QString> linking = {}; ///< to where something lay
     };
     /// What was moved in this folder before the program ended last time.
     void open();
     void keep();
+    void find(QSet<QString> notes);
+    /// For any thread.
+    std::function<Late()> finding(const QSet<QString> &notes) const;
     void mend(const Late &late);
     void settle(const QString &version, const QString &note, bool mayGuess);
     /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay: for a note that
-    /// moved, it isn't asked again before one of them has changed.
-    void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work);
+    /// moved, it isn't asked again before one of them has changed. `seen`: only while the file is still the same.
+    void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work, const std::optional<FileDates::Stamp> &seen = {});
     DocumentSession *session(const QString &note) const;
 
     NoteLibrary &m_library;
@@ -53,6 +56,7 @@ private:
     QString m_root;
     RecentMoves m_moves; ///< there
     QSet<QString> m_putOff; ///< notes in two places that were in use: with the next change, they may be no more
+    QSet<QString> m_linking; ///< notes that others wrote, whose links are about to be mended: once, however often the drive tells of them
     struct Pair {
         QString place;
         std::optional<FileDates::Stamp> file, note; ///< there
