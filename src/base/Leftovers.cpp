@@ -11,6 +11,7 @@
 #include <QDir>
 #include <QFile>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
@@ -65,13 +66,13 @@ QString lastingPath(const QString &path)
     return folder + u'/' + FileNames::fileName(path);
 }
 
-/// Again and again, until `work` answers that it is done.
-void later(const std::function<bool()> &work)
+/// Again and again, until `work` answers that it is done: less and less often, since a drive may stay write-protected.
+void later(const std::function<bool()> &work, std::chrono::milliseconds pause = 2s)
 {
     static SerialQueue queue(u"Vantu.leftovers"_s);
-    queue.after(2s, [work] {
+    queue.after(pause, [work, pause] {
         if (!work())
-            later(work);
+            later(work, std::min<std::chrono::milliseconds>(2 * pause, 5min));
     });
 }
 

@@ -206,6 +206,10 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         leave();
         return error;
     }
+    if (!old && error == ENOENT) { // another program has cleaned up here: what it didn't know has a name again
+        letGo();
+        return 0;
+    }
     const bool isKnown = old == contents;
     if (isKnown && !isOpen) {
         letGo();

@@ -69,6 +69,9 @@ bool NoteWords::areIn(const NoteWords &other) const
 bool NoteWords::areTogetherIn(const NoteWords &other) const
 {
     constexpr qsizetype together = 5; // words, on average
+    constexpr qsizetype most = 20'000; // with the square of these, it takes longer
+    if (other.size() > most)
+        return false;
     auto next = other.m_words.cbegin();
     qsizetype pieces = 0;
     for (auto word = m_words.cbegin(); word != m_words.cend();) {
