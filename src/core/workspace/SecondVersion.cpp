@@ -48,14 +48,16 @@ bool SecondVersion::unite(const Followed &followed) const
     const auto version = bytes ? NoteEncoding::read(*bytes) : std::nullopt;
     if (!version || version->encoding.isGuess)
         return false;
-    bool isAll = false;
+    bool isThere = false, isComing = false; // all that it says: in the note already, or with what is written now, should that succeed
     const auto join = [&](const QString &text, bool) -> std::optional<QString> {
         const auto both = joined(*this, text, version->text, followed);
-        isAll = both && both->isAll;
-        return both && both->text != followed(text) ? std::optional(both->text) : std::nullopt;
+        const bool isNew = both && both->text != followed(text);
+        isThere = both && both->isAll && !isNew;
+        isComing = both && both->isAll && isNew;
+        return isNew ? std::optional(both->text) : std::nullopt;
     };
     const auto joined = NoteRewrite::closedNote(note, join, created);
     if (const auto here = written.find(version->text); here && joined && *joined)
         *here->isJoined = true;
-    return joined && isAll && TemporaryItem::removeOnly(file, *bytes);
+    return joined && (*joined ? isComing : isThere) && TemporaryItem::removeOnly(file, *bytes);
 }

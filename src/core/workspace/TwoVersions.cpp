@@ -114,14 +114,26 @@ void findLetters(QStringView old, QStringView now, qsizetype start, qsizetype ne
     findLetters(gone.sliced(place), come.sliced(newPlace), start + alike.start + place, newStart + alike.start + newPlace, places);
 }
 
+Places lettersIn(QStringView old, QStringView now)
+{
+    Places places(old.size(), -1);
+    findLetters(old, now, 0, 0, places);
+    // A new word has a blank on either side: whoever else wrote the same there shall have it behind the same one.
+    for (qsizetype i = 1; i < old.size(); ++i) {
+        const qsizetype next = places[i - 1] + 1;
+        if (next > 0 && places[i] > next && !NoteWords::isInWord(old[i]) && now[next] == old[i])
+            places[i] = next;
+    }
+    return places;
+}
+
 /// How many letters of a line somebody has kept in another one.
 qsizetype kept(QStringView line, QStringView now)
 {
     const auto [shorter, longer] = std::minmax(line, now, [](QStringView one, QStringView other) { return one.size() < other.size(); });
     if (longer.startsWith(shorter) && !shorter.back().isNumber())
         return letters(shorter); // perhaps somebody was in the middle of a word
-    Places places(line.size(), -1);
-    findLetters(line, now, 0, 0, places);
+    const Places places = lettersIn(line, now);
     qsizetype count = 0;
     for (qsizetype i = 0; i < line.size(); ++i)
         count += places[i] >= 0 && NoteWords::isInWord(line[i]);
@@ -258,9 +270,7 @@ std::optional<QString> merged(QStringView old, QStringView one, QStringView othe
         return changed(old, one, other).toString();
     if (isTableRule(one) && isTableRule(other))
         return (says(one, other) ? one : other).toString();
-    Places places(old.size(), -1), otherPlaces = places;
-    findLetters(old, one, 0, 0, places);
-    findLetters(old, other, 0, 0, otherPlaces);
+    const Places places = lettersIn(old, one), otherPlaces = lettersIn(old, other);
     QString merged;
     for (const Part &part : Part::all(places, one.size(), otherPlaces, other.size())) {
         const auto both = joined(merged, part.old.of(old), part.one.of(one), part.other.of(other));
@@ -273,10 +283,8 @@ std::optional<QString> merged(QStringView old, QStringView one, QStringView othe
     return merged;
 }
 
-enum class Source { Known, Unknown };
-
 /// Lines that both have added in one place: those of the one above those of the other. Nothing when a line would stand there in two wordings.
-std::optional<QList<Line>> joined(const QList<Line> &one, const QList<Line> &other, Source source)
+std::optional<QList<Line>> joined(const QList<Line> &one, const QList<Line> &other)
 {
     if (one.isEmpty() || other.isEmpty())
         return one + other;
@@ -286,17 +294,9 @@ std::optional<QList<Line>> joined(const QList<Line> &one, const QList<Line> &oth
     QList<Line> all;
     qsizetype start = 0, otherStart = 0;
     const auto add = [&](qsizetype end, qsizetype otherEnd) {
-        const QList<Line> lines = one.sliced(start, end - start), others = other.sliced(otherStart, otherEnd - otherStart);
-        const auto words = [](const QList<Line> &lines) {
-            QString text;
-            for (const Line &line : lines)
-                text.append(line.text).append(u'\n');
-            return NoteWords(text, NoteWords::Links::Named);
-        };
-        all += lines + others;
+        all += one.sliced(start, end - start) + other.sliced(otherStart, otherEnd - otherStart);
         start = end + 1;
         otherStart = otherEnd + 1;
-        return source == Source::Known || !words(lines).meet(words(others));
     };
     for (qsizetype i = 0; i < one.size(); ++i) {
         if (places->at(i) < 0)
@@ -308,15 +308,43 @@ std::optional<QList<Line>> joined(const QList<Line> &one, const QList<Line> &oth
                 return {};
             continue; // one of each
         }
-        if (!add(i, places->at(i)))
-            return {};
+        add(i, places->at(i));
         all.append(isHere ? here : there);
     }
-    return add(one.size(), other.size()) ? std::optional(all) : std::nullopt;
+    add(one.size(), other.size());
+    return all;
 }
 
-/// Nothing when a line would stand there twice: somebody has moved it.
-std::optional<QString> text(const QList<Line> &lines, QStringView end, const Text &one, const Text &other)
+/// How often each word stands there.
+QHash<QStringView, int> wordCounts(const QList<Line> &lines)
+{
+    QHash<QStringView, int> counts;
+    for (const Line &line : lines) {
+        for (qsizetype start = 0, end = 1; end <= line.text.size(); ++end) {
+            if (isWithinWord(line.text, end))
+                continue;
+            if (NoteWords::isInWord(line.text[start]))
+                ++counts[line.text.sliced(start, end - start)];
+            start = end;
+        }
+    }
+    return counts;
+}
+
+/// Whether no word got lost, and none stands there twice since one has moved what the other one changed. No `source`: nobody knows it.
+bool isAllThereOnce(const QList<Line> &lines, const Text *source, const Text &first, const Text &second)
+{
+    const QHash<QStringView, int> now = wordCounts(lines), one = wordCounts(first.lines), other = wordCounts(second.lines), before = source ? wordCounts(source->lines) : now;
+    const auto fits = [&](QStringView word) {
+        // Both may have added or deleted the same one, or each another one; and one may have got longer.
+        const int here = one.value(word), there = other.value(word), same = std::max(here, there), each = source ? here + there - before.value(word) : std::min(here, there);
+        return now.value(word) >= std::min(same, each) && now.value(word) <= std::max(same, each);
+    };
+    return std::ranges::all_of(QList{now, one, other}, [&](const auto &counts) { return std::all_of(counts.keyBegin(), counts.keyEnd(), fits); });
+}
+
+/// Whether a line stands there twice that neither has twice: somebody has moved it.
+bool isAnyTwice(const QList<Line> &lines, const Text &one, const Text &other)
 {
     const auto count = [](const QList<Line> &lines) {
         QHash<QStringView, int> counts;
@@ -324,11 +352,31 @@ std::optional<QString> text(const QList<Line> &lines, QStringView end, const Tex
             ++counts[line.text];
         return counts;
     };
-    const QHash<QStringView, int> counts = count(one.lines), otherCounts = count(other.lines);
-    for (const auto &[line, times] : count(lines).asKeyValueRange()) {
-        if (times > std::max({1, counts.value(line), otherCounts.value(line)}))
-            return {};
+    const QHash<QStringView, int> now = count(lines), here = count(one.lines), there = count(other.lines);
+    return std::any_of(now.keyBegin(), now.keyEnd(), [&](QStringView line) { return now.value(line) > std::max({1, here.value(line), there.value(line)}); });
+}
+
+/// Whether each table has a rule below its first row only, and as many cells in each row.
+bool areTablesWhole(const QList<Line> &lines)
+{
+    for (qsizetype start = 0, end = 0; start < lines.size(); start = end) {
+        for (end = start + 1; end < lines.size() && lines[end].above.isEmpty();)
+            ++end;
+        while (start < end && !lines[start].text.startsWith(u'|'))
+            ++start;
+        for (qsizetype i = start; i < end; ++i) {
+            if (end - start < 2 || isTableRule(lines[i].text) != (i == start + 1) || MarkdownTable::cells(lines[i].text).size() != MarkdownTable::cells(lines[start].text).size())
+                return false;
+        }
     }
+    return true;
+}
+
+/// Nothing when something went wrong: then somebody has to choose.
+std::optional<QString> text(const QList<Line> &lines, QStringView end, const Text *source, const Text &one, const Text &other)
+{
+    if (!isAllThereOnce(lines, source, one, other) || isAnyTwice(lines, one, other) || (!areTablesWhole(lines) && areTablesWhole(one.lines) && areTablesWhole(other.lines)))
+        return {};
     QString text;
     for (const Line &line : lines)
         text.append(line.above).append(line.text).append(u'\n');
@@ -355,23 +403,20 @@ std::optional<QString> TwoVersions::merged(const QString &source, const QString 
             }
             return added;
         };
-        bool isReplaced = false; // by both
-        for (qsizetype i = part.old.start; i < part.old.end; ++i)
-            isReplaced |= places->at(i) < 0 && otherPlaces->at(i) < 0;
-        const auto both = joined(added(here.lines, part.one, *places), added(there.lines, part.other, *otherPlaces), isReplaced ? Source::Unknown : Source::Known);
+        const auto both = joined(added(here.lines, part.one, *places), added(there.lines, part.other, *otherPlaces));
         if (!both)
             return {};
         all += *both;
         if (part.old.end == old.lines.size())
             break;
         const Line &before = old.lines[part.old.end], &line = here.lines[part.one.end], &otherLine = there.lines[part.other.end];
-        const auto text = ::merged(before.text, line.text, otherLine.text);
-        if (!text)
+        const auto merged = ::merged(before.text, line.text, otherLine.text);
+        if (!merged)
             return {};
-        changedLines.append(*text);
+        changedLines.append(*merged);
         all.append({changed(before.above, line.above, otherLine.above), changedLines.last()});
     }
-    return text(all, changed(old.end, here.end, there.end), here, there);
+    return text(all, changed(old.end, here.end, there.end), &old, here, there);
 }
 
 bool TwoVersions::holds(const QString &text, const QString &other)
@@ -391,6 +436,6 @@ bool TwoVersions::holds(const QString &text, const QString &other)
 std::optional<QString> TwoVersions::united(const QString &one, const QString &other)
 {
     const Text here(one), there(other);
-    const auto all = joined(here.lines, there.lines, Source::Unknown);
-    return all ? text(*all, here.end, here, there) : std::nullopt;
+    const auto all = joined(here.lines, there.lines);
+    return all ? text(*all, here.end, nullptr, here, there) : std::nullopt;
 }

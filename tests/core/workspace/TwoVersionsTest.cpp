@@ -1,5 +1,7 @@
 #include "core/workspace/TwoVersions.h"
 
+#include "core/workspace/SecondVersion.h"
+
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
@@ -32,6 +34,11 @@ private slots:
 
         add("another answer", u"何時に"_s, u"何時に5"_s, u"何時に15"_s);
         add("another word", u"会議は10時に駅前で"_s, u"会議は11時に駅前で"_s, u"会議は12時に駅前で"_s);
+        add("both replace a part of a word", u"[a, b]"_s, u"[a, bagipa]"_s, u"[a, rothota]"_s);
+        add("one moves what the other changes", u"- 海へ行く\n- b\n- c"_s, u"- b\n- 海へ行く\n- c"_s, u"- 海へ泳ぎに行く\n- b\n- c"_s);
+        add("one adds a column, one a row", u"| a | b |\n| - | - |\n| 松 | 竹 |"_s, u"| a | x | b |\n| - | - | - |\n| 松 | | 竹 |"_s, u"| a | b |\n| - | - |\n| 松 | 竹 |\n| 梅 | 桜 |"_s);
+        add("one deletes the last row, one writes in it", u"| a |\n| - |\n| 松 |\n| 竹 |\n\nx"_s, u"| a |\n| - |\n| 松 |\n\n本\n\nx"_s, u"| a |\n| - |\n| 松 |\n| 竹の間 |\n\nx"_s);
+        add("the source is older, and one has indented the line", u"- go to the sea"_s, u"- go to the wide sea"_s, u"  - go to the wide sea"_s, u"  - go to the wide sea"_s);
         add("a moved line", u"海へ行く\na\nb\nc"_s, u"a\n海へ行く\nb\nc"_s, u"a\nb\nc\n海へ行く"_s);
     }
     void twoPeopleWriteInOneText()
@@ -67,6 +74,22 @@ private slots:
         QFETCH(QString, other);
         QFETCH(QString, united);
         QCOMPARE(TwoVersions::united(one, other).value_or(QString()), united);
+    }
+
+    void aVersionStaysWhenTheNoteGoesMeanwhile()
+    {
+        const QTemporaryDir folder;
+        const QString note = folder.filePath(u"a.md"_s), version = folder.filePath(u"a.sync-conflict-20270103-110000-ABCDEFG.md"_s);
+        for (const auto &[file, text] : {std::pair(note, "# a\nb\n"), std::pair(version, "# a\nb\nc\n")}) {
+            QFile written(file);
+            QVERIFY(written.open(QFile::WriteOnly) && written.write(text) > 0);
+        }
+        const auto followed = [&note](const QString &text) {
+            QFile::remove(note);
+            return text;
+        };
+        QVERIFY(!SecondVersion({version, note}).unite(followed));
+        QVERIFY(QFile::exists(version));
     }
 };
 
