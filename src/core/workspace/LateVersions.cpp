@@ -10,6 +10,7 @@
 #include "core/notes/StateFile.h"
 #include "core/notes/SystemFolders.h"
 #include "core/session/DocumentSession.h"
+#include "core/workspace/MoveRecord.h"
 #include "core/workspace/NoteLibrary.h"
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/OpenNotes.h"
@@ -44,14 +45,21 @@ public:
             if (const auto followed = (*links)->brought(mended.value_or(text), note, note, MovedLinks::Follow::DeadLinks))
                 mended = followed;
         }
-        return mended;
+        // Where another program moves something, links seem dead until they have followed. Its record is there before, and goes after that;
+        // but what was looked up meanwhile is remembered here.
+        if (!mended || (m_putOff.isEmpty() && !MoveRecord::isAnyLeft(m_root)))
+            return mended;
+        m_putOff.insert(note);
+        return {};
     }
+    const QSet<QString> &putOff() const { return m_putOff; }
 
 private:
     const RecentMoves m_moves;
     const QString m_root;
     const QList<NoteSummary> m_notes;
     QHash<qsizetype, std::shared_ptr<MovedLinks>> m_since;
+    QSet<QString> m_putOff;
 };
 
 /// Whatever folder people work in now, nothing of their notes lies here for long.
@@ -198,7 +206,10 @@ void LateVersions::mend(const Late &late)
         else if (isHere(note))
             closed.insert(note, known ? std::optional((*known)->created) : std::nullopt);
     }
-    using Texts = QHash<QString, std::pair<QString, QString>>; // as the files say, and mended
+    struct Mended {
+        QHash<QString, std::pair<QString, QString>> texts = {}; ///< of open notes, as the files say, and mended
+        QSet<QString> putOff = {};
+    };
     const auto work = [closed, open, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);
         for (const auto &[note, created] : closed.asKeyValueRange()) {
@@ -206,16 +217,18 @@ void LateVersions::mend(const Late &late)
             if (!written)
                 qWarning().noquote() << "Can't mend links:" << note << written.error().text();
         }
-        Texts texts;
+        Mended result;
         for (const QString &note : open) {
             const auto file = NoteFile::read(note);
             if (const auto mended = file ? links.mended(file->text, note) : std::nullopt)
-                texts.insert(note, {file->text, *mended});
+                result.texts.insert(note, {file->text, *mended});
         }
-        return texts;
+        result.putOff = links.putOff();
+        return result;
     };
-    m_queue.async(work, this, [this](const Texts &texts) {
-        for (const auto &[note, text] : texts.asKeyValueRange()) {
+    m_queue.async(work, this, [this](const Mended &mended) {
+        m_putOff += mended.putOff;
+        for (const auto &[note, text] : mended.texts.asKeyValueRange()) {
             DocumentSession *const session = this->session(note);
             if (!session)
                 continue;
