@@ -1353,9 +1353,10 @@ private slots:
         DocumentSession *const d = open(u"資料/d.md"_s);
         m_editor->typeAtEnd(u"続き"_s);
         const QString text = d->text();
-        QVERIFY(QDir(path(u"資料"_s)).removeRecursively() && QDir(AppFolders::state()).removeRecursively());
-        writeScratchFile(AppFolders::state(), "in the way of rescue copies");
+        QVERIFY(QDir(path(u"資料"_s)).removeRecursively());
         const auto clearWay = qScopeGuard([] { QFile::remove(AppFolders::state()); });
+        const auto blockWay = [] { return QDir(AppFolders::state()).removeRecursively() && QFile(AppFolders::state()).open(QIODevice::WriteOnly); };
+        QTRY_VERIFY(blockWay()); // for rescue copies; the program may just be writing others there
         QCOMPARE(notes().close(path(u"資料"_s)).value_or(FileError()).code, ENOTDIR); // there is room on the disk
         QCOMPARE(notes().saveOrPreserveAll(), QStringList(d->file())); // people are asked before it is lost
         QFile::remove(AppFolders::state()); // a rescue copy is for the next start, and nobody who opens the note again sees it
