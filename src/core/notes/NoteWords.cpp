@@ -1,7 +1,6 @@
 #include "core/notes/NoteWords.h"
 
 #include "core/markdown/FileNamer.h"
-#include "core/markdown/LinkPath.h"
 #include "core/markdown/Mentions.h"
 #include "core/notes/SearchText.h"
 
@@ -17,17 +16,12 @@ void blank(QString &text, const TextRange &range) { std::fill_n(text.begin() + r
 
 } // namespace
 
-NoteWords::NoteWords(const QString &note, Links links)
+NoteWords::NoteWords(const QString &note)
 {
     QString text = note;
     for (const auto &[form, range, address] : Mentions::all(note)) {
-        const QStringView target = QStringView(note).sliced(address.location, address.length);
-        if (links == Links::Any) {
-            blank(text, address);
-            text[address.location] = anyLink;
-        } else if (!LinkPath::hasScheme(target)) {
-            blank(text, {address.location, LinkPath::path(target).lastIndexOf(u'/') + 1});
-        }
+        blank(text, address);
+        text[address.location] = anyLink; // they follow what is renamed
     }
     if (const auto title = FileNamer::shownTitle(note))
         blank(text, title->range);
@@ -87,9 +81,4 @@ bool NoteWords::areTogetherIn(const NoteWords &other) const
         next = otherEnd;
     }
     return true;
-}
-
-bool NoteWords::meet(const NoteWords &other) const
-{
-    return std::ranges::any_of(m_words, [&other](const QString &word) { return other.m_words.contains(word); });
 }

@@ -9,11 +9,7 @@
 /// got another title or been written on.
 class NoteWords {
 public:
-    enum class Links {
-        Any,   ///< one is like another: they follow what is renamed
-        Named, ///< with the names of what they lead to, wherever that lies
-    };
-    explicit NoteWords(const QString &text, Links links = Links::Any);
+    explicit NoteWords(const QString &text);
     /// Of one that may be gone already. Without words, it is known by the files that it shows.
     static NoteWords of(const NoteSummary &note);
 
@@ -27,8 +23,6 @@ public:
     bool areIn(const NoteWords &other) const;
     /// Whether it stands in the other one in few pieces: then hardly by chance, however long that is.
     bool areTogetherIn(const NoteWords &other) const;
-    /// Whether they have any word in common.
-    bool meet(const NoteWords &other) const;
     /// Whether the other one begins with it.
     bool begin(const NoteWords &other) const { return size() <= other.size() && other.m_words.first(size()) == m_words; }
 
