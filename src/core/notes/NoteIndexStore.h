@@ -15,7 +15,7 @@ class SearchableTextReader;
 class NoteIndexStore {
 public:
     /// Of the rules that make a summary, and of the file's tables. Raise it when either changes: every stored row is old then.
-    static constexpr int rulesVersion = 18;
+    static constexpr int rulesVersion = 19;
 
     struct Stored {
         QList<NoteSummary> notes;

@@ -188,14 +188,14 @@ void rulesVersion()
 {
     const QString sample =
         u"---\ntitle: 前書き\ntags: [前書きのタグ, \"#引用符のタグ\"]\n---\n# 作り方の**見本**　ＡＢＣ ｶﾀｶﾅ\n#仕事/議事録 #Idea\n\n## 見出し2\n"
-        "ふつうの文。**太字** と ==強調== と ~~取り消し~~ と `コード` と *斜体*。[表示名](https://example.com/a?b=1) と [別のメモ](フォルダ/別のメモ.md)。\n"
+        "ふつうの文。**太字** と ==強調== と ~~取り消し~~ と `コード` と *斜体*。[表示名](https://example.com/a?b=1) と [別のメモ](フォルダ/別のメモ.md) と [括弧\\]のある[注\\]1]名前](フォルダ/括弧.md)。\n"
         "[[リンク先]] と [[リンク先2|別の名前]]\n![絵](attachments/Photo%201.PNG) [資料](attachments/資料.pdf)\n- [ ] やること1\n- [x] 済んだこと\n"
         "1. 番号つき\n> 引用の文\n\n> [!TIP] コールアウトの題\n> 中身[^1]\n---\n```swift\nlet x = 1 // #コードの中 - [ ] コードの中\n```\n"
         "| 表 | 値 |\n|---|---|\n| 草津 温泉 | 12,000円 |\n\n[^1]: 脚注の文"_s;
     const NoteSummary note = NoteSummary::make(u"/見本/メモ/作り方.md"_s, sample, {}, {}, u"/見本"_s);
     const qint64 fingerprint = Checksum().add(facts(note).join(u'\u001E').toUtf8()).value();
     report(u"控え: 題・抜粋・検索用の文の作り方を変えたら、作り方の版を上げる"_s,
-           NoteIndexStore::rulesVersion == 18 && fingerprint == -4657881784118976235, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
+           NoteIndexStore::rulesVersion == 19 && fingerprint == -5131664226838365166, u"版 %1・結果の印 %2"_s.arg(NoteIndexStore::rulesVersion).arg(fingerprint));
 }
 
 } // namespace
