@@ -50,6 +50,17 @@ void looks()
     same(u"打ち消しの「\\」: カーソルが入ると「\\」を出す"_s, opened, false);
 }
 
+/// Whoever points at the left half of a sign stands before it, and before its backslash, however often.
+void clicks()
+{
+    EditorProbe probe(u"前 \\*ク* 後"_s, {0, 0}, Mode::Hidden);
+    const auto click = [&probe] {
+        probe.clickAt(probe.view().flow().caretRect({3}).center() + probe.view().textOrigin() + QPointF(2, 0));
+        return probe.selection().location;
+    };
+    same(u"打ち消しの「\\」: 記号の左側を何度押しても、その前に立つ"_s, [&] { return QList<qsizetype>{click(), click()}; }, QList<qsizetype>{2, 2});
+}
+
 /// Text that comes in at a place stands there as it is, and one step takes it back.
 QStringList faultsAt(const QString &note, qsizetype place, Mode mode)
 {
@@ -103,6 +114,8 @@ void keys()
         {u"入れ子の引用の字の頭で ⌫（1段だけ戻る）"_s, u"# 題\n> > ‸a"_s, u"⌫"_s, u"# 題\n> ‸a"_s},
         {u"「\\」とその記号の間から選んで打つと、「\\」は残らない"_s, u"# 題\n前 \\‸* 後‸ろ"_s, u"「x」"_s, u"# 題\n前 x‸ろ"_s},
         {u"消しても同じ"_s, u"# 題\n前 \\‸* 後‸ろ"_s, u"⌫"_s, u"# 題\n前 ‸ろ"_s},
+        {u"← は「\\」とその記号の間に止まらない"_s, u"# 題\n前 [リ‸ク](a.md) 後"_s, u"「]」 ← 「a」"_s, u"# 題\n前 [リa‸\\]ク](a.md) 後"_s},
+        {u"→ でも同じ"_s, u"# 題\n前 ‸\\*ク* 後"_s, u"→ 「a」"_s, u"# 題\n前 \\*a‸ク* 後"_s},
         {u"見つからない画像の行は、しるしとしてまとめて消える"_s, u"# 題\n![](none.png)‸\n次"_s, u"⌫"_s, u"# 題\n‸\n次"_s},
     }, folder.path());
 }
@@ -113,5 +126,6 @@ void Sections::specialSyntax()
 {
     looks();
     keys();
+    clicks();
     writing();
 }

@@ -139,7 +139,8 @@ void EditorTextView::scrollRangeToVisible(TextRange range)
 void EditorTextView::setSelectedRange(TextRange range, TextAffinity affinity, bool stillSelecting)
 {
     if (!hasMarkedText()) {
-        const TextRange wanted = std::exchange(range, SelectionRules::adjusted(context(), selectedRange(), range, m_takesHiddenMarkers));
+        using enum SelectionRules::Cause;
+        const TextRange wanted = std::exchange(range, SelectionRules::adjusted(context(), selectedRange(), range, isChangingText() ? Edit : m_isStep ? Step : Jump));
         trace(selectedRange(), wanted, range);
     }
     MarkdownSurface::setSelectedRange(range, affinity, stillSelecting);
@@ -170,7 +171,7 @@ void EditorTextView::moveCaret(Motion motion, bool extends)
 /// Goes on while a key press would seem to do nothing, because it only passed hidden markup.
 void EditorTextView::moveSeen(Motion motion, bool extends)
 {
-    m_takesHiddenMarkers = extends && (motion.way == Motion::Left || motion.way == Motion::Right);
+    m_isStep = !extends || motion.way == Motion::Left || motion.way == Motion::Right;
     TextRange before = selectedRange();
     QList<TextRange> revealed = context().reveal.revealedSpans();
     MarkdownSurface::moveCaret(motion, extends);
@@ -179,7 +180,7 @@ void EditorTextView::moveSeen(Motion motion, bool extends)
         before = selectedRange();
         MarkdownSurface::moveCaret(motion, extends);
     }
-    m_takesHiddenMarkers = false;
+    m_isStep = false;
 }
 
 /// Keeps the column, also in a line whose markup shows only once the caret is there.

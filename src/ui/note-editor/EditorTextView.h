@@ -83,5 +83,5 @@ private:
     Composing m_composing;
     Deletions m_deletions;
     Pasting m_pasting;
-    bool m_takesHiddenMarkers = false; ///< A key extends the selection.
+    bool m_isStep = false; ///< A key leads one character on.
 };

@@ -14,7 +14,8 @@ namespace {
 struct Motion {
     bool forward = true;
     bool ofRange = false;   ///< An end of a selection, which takes whole objects along; otherwise the caret.
-    qsizetype origin = -1;  ///< Where the caret was; -1 when there was a selection.
+    SelectionRules::Cause cause = SelectionRules::Cause::Jump;
+    qsizetype origin = -1;  ///< Where the caret was that takes a step.
 
     /// The caret was right behind something and takes one step into it: it shall come out at the other side.
     bool stepsInto(TextRange range, qsizetype at) const { return origin == range.end() && at == range.end() - 1; }
@@ -66,6 +67,12 @@ qsizetype step(const EditorContext &context, qsizetype at, const Motion &motion)
     for (const TextRange marker : syntax.hiddenMarkers) {
         if (isInside(marker, at))
             return motion.forward ? marker.end() : marker.location;
+    }
+    // Behind a hidden backslash, what is typed would make its sign a mark.
+    const bool hidesEscapes = context.reveal.mode() == SyntaxReveal::Mode::Hidden && !motion.ofRange && motion.cause != SelectionRules::Cause::Edit;
+    for (const InlineSpan &span : syntax.spans) {
+        if (hidesEscapes && span.kind == InlineSpan::Kind::Escape && isInside(span.range, at))
+            return motion.origin == span.range.location ? span.range.end() : span.range.location;
     }
     for (const TextRange atom : syntax.atoms) {
         if (isInside(atom, at)) {
@@ -126,10 +133,10 @@ bool isInCell(QStringView row, TextRange range)
 
 } // namespace
 
-TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers)
+TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from, TextRange to, Cause cause)
 {
     if (to.isEmpty()) {
-        const Motion motion{to.location >= from.end(), false, from.isEmpty() ? from.location : -1};
+        const Motion motion{to.location >= from.end(), false, cause, cause == Cause::Step && from.isEmpty() ? from.location : -1};
         return {settled(context, to.location, motion), 0};
     }
     if (const auto hidden = context.folds.hiddenRange(to.location); hidden && hidden->end() >= to.end())
@@ -137,7 +144,7 @@ TextRange SelectionRules::adjusted(const EditorContext &context, TextRange from,
 
     qsizetype start = settled(context, to.location, {from.location < to.location, true});
     qsizetype end = settled(context, to.end(), {to.end() >= from.end(), true});
-    if (takesHiddenMarkers && start < end)
+    if (cause == Cause::Step && start < end)
         end = withMarkersBehind(context, start, end, from, to);
     if (const auto &title = context.lines.titleLine(); title && title->marker.contains(start) && end >= title->marker.end())
         start = title->marker.end();

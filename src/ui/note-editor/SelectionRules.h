@@ -9,8 +9,13 @@
 /// Keep the caret out of what nobody sees: hidden markup, folded text, the inside of things that are drawn as one.
 namespace SelectionRules {
 
-/// `takesHiddenMarkers`: a selection that grows by a key takes hidden markers at its end along.
-TextRange adjusted(const EditorContext &context, TextRange from, TextRange to, bool takesHiddenMarkers = false);
+/// What leads a selection somewhere.
+enum class Cause {
+    Jump, ///< the mouse, or any command that goes to a place
+    Step, ///< a key, one character on: out at the other side of what it steps into, and a selection takes hidden markers at its end along
+    Edit, ///< behind what was written, be that a backslash that hides at once
+};
+TextRange adjusted(const EditorContext &context, TextRange from, TextRange to, Cause cause = Cause::Jump);
 /// Where a line's text begins for those who select it: behind a marker that isn't text to them.
 qsizetype textStart(const EditorContext &context, const StructureLine &line);
 /// Whether nothing that shows stands between there and a place.

@@ -106,7 +106,7 @@ void Typing::insert(const QString &text, std::optional<TextRange> replaced)
     const bool isWord = staysInLine && !text.isEmpty() && first != u'\n' && first != u' ' && first != u'\t';
     const TextRange marks = m_marks;
     m_surface.MarkdownSurface::insertText(isWord && needsSpace(place, text) ? u' ' + text : text, replaced);
-    if (text.size() == 1 && (InlineStyles::isSign(first) || u"`])>"_s.contains(first)) && m_surface.selectedRange() == TextRange{place + 1, 0})
+    if (text.size() == 1 && (InlineStyles::isSign(first) || u"`])>\\"_s.contains(first)) && m_surface.selectedRange() == TextRange{place + 1, 0})
         m_marks = marks.end() == place ? TextRange{marks.location, marks.length + 1} : TextRange{place, 1};
     if (text.endsWith(u']'))
         m_begunNote.addMissing();

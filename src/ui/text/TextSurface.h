@@ -207,6 +207,9 @@ protected:
     /// After a move up or down, for text that moves when the caret comes: to the same column once more, not before a place.
     void aimAgain(qsizetype first);
 
+    /// Whether the selection goes where an edit by this surface puts it.
+    bool isChangingText() const { return m_changing > 0; }
+
     /// What a press or a drag of the mouse selects, given what lies between its ends.
     virtual TextRange selectionRange(TextRange proposed, SelectionGranularity granularity) const;
 
