@@ -1,6 +1,7 @@
 #include "core/markdown/LetterEdits.h"
 
 #include "core/markdown/EditedText.h"
+#include "core/markdown/InlineMarks.h"
 #include "core/markdown/StylesOverLines.h"
 
 #include <QStringBuilder>
@@ -68,11 +69,11 @@ void joinLinks(std::vector<Letters::Letter> &letters, size_t seam)
     }
 }
 
-/// Signs that somebody types may be meant as marks; in the text of a link, brackets can't be.
+/// Signs that somebody types may be meant as marks, but none with brackets in the text of a link, which these would end.
 bool hasSigns(QStringView text, const Marks &around)
 {
     const bool isInLink = std::ranges::find(around, Kind::Link, &Letters::Mark::kind) != around.end();
-    return std::ranges::any_of(text, [signs = QStringView(isInLink ? u"\\`*_~=()<>!#" : u"\\`*_~=[]()<>!#")](QChar unit) { return signs.contains(unit); });
+    return !(isInLink && InlineMarks::mayEndLink(text)) && std::ranges::any_of(text, [](QChar unit) { return QStringView(u"\\`*_~=[]()<>!#").contains(unit); });
 }
 
 /// Words with marks of their own, within others. In code and links, these are text.
@@ -258,4 +259,18 @@ EditResult LetterEdits::replaced(const Note &note, TextRange range, const QStrin
     const bool isAsTyped = put == Put::Letters && hasSigns(with, caret.marks);
     const LetterMarks::Written result = isAsTyped ? LetterMarks::asMeant(line, caret) : marked(line, caret);
     return {TextReplacement{whole, result.text}, {whole.location + result.caret, 0}};
+}
+
+std::optional<QString> LetterEdits::writtenInLink(QStringView link, TextRange part, const QString &words)
+{
+    Letters letters = Letters::read(link, {0, link.size()}, {});
+    const auto first = letters.letters.begin() + std::ptrdiff_t(letters.indexAt(part.location)), end = letters.letters.begin() + std::ptrdiff_t(letters.indexAt(part.end()));
+    std::vector<Letters::Letter> put;
+    for (const QChar unit : words)
+        put.push_back({unit.unicode(), first->marks});
+    letters.letters.insert(letters.letters.erase(first, end), put.begin(), put.end());
+    const auto written = LetterMarks::written(letters);
+    if (!written || !written->text.startsWith(link.first(part.location)) || !written->text.endsWith(link.sliced(part.end())))
+        return {};
+    return written->text.sliced(part.location, written->text.size() - link.size() + part.length);
 }

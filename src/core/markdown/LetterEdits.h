@@ -52,5 +52,7 @@ enum class Put {
 };
 /// A range with something else in its place. The caret stands behind that.
 EditResult replaced(const Note &note, TextRange range, const QString &with, Put put = Put::Letters);
+/// How to write words in place of a part of a link's text, so that they don't end the link.
+std::optional<QString> writtenInLink(QStringView link, TextRange part, const QString &words);
 
 } // namespace LetterEdits

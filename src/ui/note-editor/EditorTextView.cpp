@@ -294,7 +294,8 @@ std::optional<QString> EditorTextView::replacementFor(TextRange range, const QSt
 {
     if (!SelectionRules::isSeen(context(), range))
         return {};
-    return context().lines.lineAt(range.location).kind.isTable() ? TableCellText::escape(text) : text;
+    const auto written = KeptMarks::withinLink(context(), range, text);
+    return written && context().lines.lineAt(range.location).kind.isTable() ? TableCellText::escape(*written) : written;
 }
 
 TextRange EditorTextView::rowAround(TextRange range) const

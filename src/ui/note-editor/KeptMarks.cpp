@@ -25,13 +25,6 @@ bool isHidden(const EditorContext &context, TextRange range)
     return context.reveal.mode() != SyntaxReveal::Mode::Always && !takesSeenMark(context, range.location, range) && !takesSeenMark(context, range.end(), range);
 }
 
-/// Whether a text might end the link into whose text it is typed.
-bool mayEndLink(const EditorContext &context, qsizetype place, const QString &text)
-{
-    const auto isAround = [place](const InlineSpan &span) { return span.kind == Kind::Link && span.open.end() <= place && place <= span.close.location; };
-    return (text.contains(u'[') || text.contains(u']')) && std::ranges::any_of(context.reveal.syntax(context.lines.lineAt(place)).spans, isAround);
-}
-
 std::optional<Replace> replaced(const EditorContext &context, TextRange range, const QString &text, LetterEdits::Put put)
 {
     const StructureLine first = context.lines.lineAt(range.location), last = context.lines.lineAt(range.end());
@@ -55,7 +48,8 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 {
     if (text.contains(u'\n')) // divides marks whether these show or not, as Return does
         return range.isEmpty() || isHidden(context, range) ? replaced(context, range, text, LetterEdits::Put::Lines) : std::nullopt;
-    if (range.end() > context.store.length() || (range.isEmpty() && !mayEndLink(context, range.location, text)) || !isHidden(context, range))
+    const auto mayEndLink = [&] { return InlineMarks::mayEndLink(text) && InlineMarks::linkAround(range.location, context.store.text(), context.lines.hasTitleLine()); };
+    if (range.end() > context.store.length() || (range.isEmpty() && !mayEndLink()) || !isHidden(context, range))
         return {};
     return replaced(context, range, text, hasMarks && !text.isEmpty() ? LetterEdits::Put::Markdown : LetterEdits::Put::Letters);
 }
@@ -63,6 +57,13 @@ std::optional<Replace> replacing(const EditorContext &context, TextRange range, 
 std::optional<Replace> pasting(const EditorContext &context, TextRange range, const QString &words)
 {
     return isHidden(context, range) ? replaced(context, range, words, LetterEdits::Put::Words) : std::nullopt;
+}
+
+std::optional<QString> withinLink(const EditorContext &context, TextRange range, const QString &text)
+{
+    const bool isFree = context.reveal.mode() == SyntaxReveal::Mode::Always || context.lines.lineAt(range.location).codeBlock || !InlineMarks::mayEndLink(text);
+    const auto link = isFree ? std::nullopt : InlineMarks::linkAround(range.location, context.store.text(), context.lines.hasTitleLine());
+    return link ? LetterEdits::writtenInLink(context.store.view(link->range), range.shifted(-link->range.location), text) : std::optional(text);
 }
 
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret)

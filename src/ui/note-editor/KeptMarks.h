@@ -25,6 +25,8 @@ struct Replace {
 std::optional<Replace> replacing(const EditorContext &context, TextRange range, const QString &text, bool hasMarks = false);
 /// The same for words that are pasted: signs that are text stay text, and styles that are in force already aren't written again.
 std::optional<Replace> pasting(const EditorContext &context, TextRange range, const QString &words);
+/// How to write a text in place of one that shows, so that it doesn't end a link around it; nothing where it can't stand in one.
+std::optional<QString> withinLink(const EditorContext &context, TextRange range, const QString &text);
 /// Where blanks go that are typed at the end of a style, whose marks they would undo; nothing where they may stay in it.
 std::optional<qsizetype> behindStyles(const EditorContext &context, qsizetype caret);
 /// The same at their beginning.

@@ -112,20 +112,19 @@ void Typing::insert(const QString &text, std::optional<TextRange> replaced)
         m_begunNote.addMissing();
 }
 
-/// Whether the link around composed text ends early because of a bracket in that.
-bool Typing::hasEndedLink(const QString &composed) const
+/// Whether composed text stands in a link that it might end.
+bool Typing::mayEndLink(const QString &composed) const
 {
     const auto marked = m_surface.markedRange();
-    if (!marked || !(composed.contains(u'[') || composed.contains(u']')))
+    if (!marked || !InlineMarks::mayEndLink(composed))
         return false;
     const QString before = QString(m_surface.text()).remove(marked->location, marked->length);
-    const QList<InlineSpan> around = InlineMarks::around(marked->location, before, m_context.lines.hasTitleLine());
-    return std::ranges::find(around, InlineSpan::Kind::Link, &InlineSpan::kind) != around.end();
+    return InlineMarks::linkAround(marked->location, before, m_context.lines.hasTitleLine()).has_value();
 }
 
 void Typing::insertFinished(const QString &text, std::optional<TextRange> replaced)
 {
-    if (!replaced && hasEndedLink(text))
+    if (!replaced && mayEndLink(text))
         m_surface.TextSurface::setMarkedText({}, {}); // and it is written as if by keys
     if (m_surface.hasMarkedText() || replaced.value_or(m_surface.selectedRange()) != m_surface.selectedRange())
         return m_surface.TextSurface::insertText(text, replaced);

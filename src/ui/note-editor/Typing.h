@@ -41,7 +41,7 @@ private:
     bool make(const std::optional<EditResult> &result);
     bool goOnWithItem(const QString &text);
     bool repeatsTitleMarker(qsizetype place) const;
-    bool hasEndedLink(const QString &composed) const;
+    bool mayEndLink(const QString &composed) const;
     bool writeBehindStyles(const QString &blanks);
 
     MarkdownSurface &m_surface;

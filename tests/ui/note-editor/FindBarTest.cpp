@@ -31,6 +31,12 @@ struct Searched {
         field(0).clear(); // it may hold the same text from the last search
         field(0).setText(text);
     }
+    void replaceAll(const QString &wanted, const QString &text)
+    {
+        search(wanted);
+        field(1).setText(text);
+        QTest::mouseClick(bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+    }
     QString selected()
     {
         const TextRange range = editor.caretSelection();
@@ -158,18 +164,22 @@ private slots:
     void replacesWhatShowsInCellsToo()
     {
         Searched note(u"# 題\n[犬](https://a.b/犬) 2\\*3\n\n![犬](犬.png)\n\n| 犬 | b |\n| --- | --- |\n| [x](犬.md) | 犬 |\n"_s);
-        const auto replaceAll = [&note](const QString &wanted, const QString &text) {
-            note.search(wanted);
-            note.field(1).setText(text);
-            QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
-        };
-        replaceAll(u"犬"_s, u"a|b"_s);
+        note.replaceAll(u"犬"_s, u"a|b"_s);
         const QString replaced = u"# 題\n[a|b](https://a.b/犬) 2\\*3\n\n![犬](犬.png)\n\n| a\\|b | b |\n| --- | --- |\n| [x](犬.md) | a\\|b |\n"_s;
         QCOMPARE(note.editor.displayedText(), replaced);
         for (const QString &sign : {u"-"_s, u"*"_s}) {
-            replaceAll(sign, u"x"_s);
+            note.replaceAll(sign, u"x"_s);
             QCOMPARE(note.editor.displayedText(), replaced);
         }
+    }
+
+    void whatIsReplacedInALinkLeavesItsAddressHidden()
+    {
+        Searched note(u"# 題\n[犬](https://a.b/犬) [C:\\犬](犬.md) 犬\n\n| [犬](犬.md) |\n| --- |\n\n```\n[犬](a)\n```\n"_s);
+        note.replaceAll(u"犬"_s, u"*]犬"_s);
+        note.replaceAll(u"犬"_s, u"[猫]"_s);
+        QCOMPARE(note.editor.displayedText(),
+                 u"# 題\n[*\\][猫]](https://a.b/犬) [C:\\\\*\\][猫]](犬.md) *][猫]\n\n| [*\\][猫]](犬.md) |\n| --- |\n\n```\n[*][猫]](a)\n```\n"_s);
     }
 
     void cellsStayApartWhenAllIsReplacedInTheirRow()
@@ -215,9 +225,7 @@ private slots:
         };
         for (const auto &row : rows) {
             Searched note(u"# 題\n"_s + row.text);
-            note.search(row.wanted);
-            note.field(1).setText(u"雪"_s);
-            QTest::mouseClick(note.bar().findChildren<QPushButton *>()[1], Qt::LeftButton);
+            note.replaceAll(row.wanted, u"雪"_s);
             QCOMPARE(note.editor.displayedText(), u"# 題\n"_s + row.replaced);
             QCOMPARE(note.field(0).accessibleDescription(), u"置換しました: %1"_s.arg(row.count));
         }
