@@ -68,10 +68,10 @@ qsizetype step(const EditorContext &context, qsizetype at, const Motion &motion)
         if (isInside(marker, at))
             return motion.forward ? marker.end() : marker.location;
     }
-    // Behind a hidden backslash, what is typed would make its sign a mark.
-    const bool hidesEscapes = context.reveal.mode() == SyntaxReveal::Mode::Hidden && !motion.ofRange && motion.cause != SelectionRules::Cause::Edit;
+    // Behind a backslash that stays hidden, what is typed would make its sign a mark.
+    const bool isLed = !motion.ofRange && motion.cause != SelectionRules::Cause::Edit;
     for (const InlineSpan &span : syntax.spans) {
-        if (hidesEscapes && span.kind == InlineSpan::Kind::Escape && isInside(span.range, at))
+        if (isLed && span.kind == InlineSpan::Kind::Escape && isInside(span.range, at) && !context.reveal.opensAtCaret(span, syntax.spans))
             return motion.origin == span.range.location ? span.range.end() : span.range.location;
     }
     for (const TextRange atom : syntax.atoms) {

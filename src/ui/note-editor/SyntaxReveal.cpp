@@ -65,6 +65,13 @@ bool SyntaxReveal::isRevealed(const InlineSpan &span, const QList<TextRange> &re
     return revealed.contains(span.range);
 }
 
+bool SyntaxReveal::opensAtCaret(const InlineSpan &span, const QList<InlineSpan> &line) const
+{
+    const auto isLinkAround = [&span](const InlineSpan &other) { return other.kind == Kind::Link && other.range.contains(span.range); };
+    const bool isOfLink = span.kind == Kind::Escape && std::ranges::any_of(line, isLinkAround);
+    return m_mode == Mode::Always || (m_mode == Mode::Editing && opensUp(span) && !isOfLink);
+}
+
 bool SyntaxReveal::showsFence(qsizetype line) const
 {
     return !m_manner.hidesFences || m_mode == Mode::Always || m_shownFences.contains(m_lines.lines()[line].start);
@@ -269,8 +276,9 @@ QList<TextRange> SyntaxReveal::textEdited(const TextEdit &edit, QList<TextRange>
 QList<TextRange> SyntaxReveal::spansAround(qsizetype offset) const
 {
     QList<TextRange> found;
-    for (const InlineSpan &span : inlineSpans(m_lines.lineAt(offset))) {
-        if (opensUp(span) && span.range.location < offset && offset < span.range.end())
+    const QList<InlineSpan> spans = inlineSpans(m_lines.lineAt(offset));
+    for (const InlineSpan &span : spans) {
+        if (opensAtCaret(span, spans) && span.range.location < offset && offset < span.range.end())
             found.append(span.range);
     }
     return found;

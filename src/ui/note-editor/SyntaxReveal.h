@@ -42,6 +42,8 @@ public:
     QList<InlineSpan> inlineSpans(const StructureLine &line) const;
     bool isRevealed(const InlineSpan &span) const { return isRevealed(span, m_revealedSpans); }
     bool isRevealed(const InlineSpan &span, const QList<TextRange> &revealed) const;
+    /// Whether a span of a line shows its markers to a caret in it. Backslashes in a link's text belong to the link.
+    bool opensAtCaret(const InlineSpan &span, const QList<InlineSpan> &line) const;
     /// Whether the marker of a heading, a footnote or a callout shows as text.
     bool showsLineMarker(const StructureLine &line) const { return m_mode == Mode::Always || isOpen(line); }
     /// The block that the line is drawn as; none while it shows as text.

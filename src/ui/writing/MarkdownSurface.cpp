@@ -322,7 +322,8 @@ QString MarkdownSurface::textToPaste(const QMimeData &data, bool asPlainText) co
     if (asPlainText || isInCode(place))
         return plain;
     const QString markdown = data.hasFormat(markdownType) ? QString::fromUtf8(data.data(markdownType)) : plain;
-    const QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
+    QList<InlineSpan> around = InlineMarks::around(place, text(), hasTitleLine());
+    around.removeIf([](const InlineSpan &span) { return span.kind == InlineSpan::Kind::Escape; }); // which holds only its sign
     if (markdown.contains(u'\n') || around.isEmpty())
         return markdown;
     const bool takesMarks = std::ranges::all_of(around, [](const InlineSpan &span) { return InlineStyles::of(span.kind) && span.kind != InlineSpan::Kind::Code; });
