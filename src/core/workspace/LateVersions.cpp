@@ -81,8 +81,13 @@ LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
 {
     m_queue.async(removeOldMoves);
     connect(&openNotes.links(), &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) {
-        m_moves.add(moves, m_library.contents());
-        keep();
+        const auto add = [this, moves, root = m_root, notes = m_library.contents()] {
+            if (root != m_root)
+                return;
+            m_moves.add(moves, notes);
+            keep();
+        };
+        m_isRead ? add() : void(m_queue.async([] {}, this, add)); // after what moved before the program ended last time
     });
     connect(&library, &NoteLibrary::loadingChanged, this, [this] { m_library.isLoading() ? open() : lookAround(); });
 }
@@ -93,12 +98,13 @@ void LateVersions::open()
         return;
     m_root = m_library.root();
     m_moves = {};
+    m_isRead = false;
     const auto read = [root = m_root] { return RecentMoves::read(StateFile::read(StateFile::path(root, movesName)).array(), root); };
-    m_queue.async(read, this, [this, root = m_root](RecentMoves moves) {
+    m_queue.async(read, this, [this, root = m_root](const RecentMoves &moves) {
         if (root != m_root)
             return;
-        moves.append(m_moves); // since the folder is open
         m_moves = moves;
+        m_isRead = true;
         keep();
         if (!m_library.isLoading())
             lookAround();
@@ -193,7 +199,7 @@ void LateVersions::mend(const Late &late)
         if (!known || !isHere(file))
             continue;
         const ReturnedNote note{file, *known, m_openNotes.written().source(file, known->place), m_library.templates()};
-        unite(file, known->place, [note, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, note.known.journey, all)); }, stamp);
+        unite(file, known->place, [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, moves.since(note.known.move), all)); }, stamp);
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;

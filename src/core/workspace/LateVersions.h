@@ -55,6 +55,7 @@ private:
     OpenNotes &m_openNotes;
     QString m_root;
     RecentMoves m_moves; ///< there
+    bool m_isRead = false; ///< what moved there before the program ended last time
     QSet<QString> m_putOff; ///< notes that were in use, or whose links another program was about to follow: with the next change, they may be no more
     QSet<QString> m_linking; ///< notes that others wrote, whose links are about to be mended: once, however often the drive tells of them
     struct Pair {

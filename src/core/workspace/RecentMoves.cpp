@@ -12,6 +12,7 @@
 #include <QJsonObject>
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -41,23 +42,35 @@ QSet<QString> namesIn(const QString &text)
 
 } // namespace
 
+RecentMoves::Move::Move(FileTime moved, const QList<FileMover::Moved> &items)
+    : moved(moved)
+    , items(items)
+{
+    for (const FileMover::Moved &item : items)
+        names.insert(key(FileNames::fileName(item.from)));
+}
+
 void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContents &notes)
 {
     const MovedPaths moved(moves);
-    for (Move &earlier : m_moves) // others have these places now
-        earlier.notes.removeIf([&moved](const std::pair<const QString &, NoteSummary &> &note) { return moved.leadTo(note.first); });
-    Move move{FileTime::now(), moves, {}};
-    if (move.items.removeIf([](const FileMover::Moved &item) { return item.to.isEmpty(); }) > 0)
-        forgetDeleted(moved);
-    if (move.items.isEmpty())
+    const auto isOver = [&moved](const std::pair<const QString &, Known &> &note) {
+        note.second.place = moved.now(note.second.place);
+        return note.second.place.isEmpty() || moved.leadTo(note.first); // it is deleted, or another one has its place now
+    };
+    for (Move &earlier : m_moves)
+        earlier.notes.removeIf(isOver);
+    QList<FileMover::Moved> items = moves;
+    items.removeIf([](const FileMover::Moved &item) { return item.to.isEmpty(); });
+    if (items.isEmpty())
         return;
+    Move move(FileTime::now(), items);
     for (const QString &vault : MountedDisks::vaults(MountedDisks::Vaults::All)) {
         if (!NotePaths::isWithin(AppFolders::state(), vault)) // else nothing lies open there
             m_vaults.insert(vault);
     }
-    const auto keep = [&move](const NoteSummary &note) {
+    const auto keep = [&](const NoteSummary &note) {
         if (note->created.nanoseconds < move.moved.nanoseconds - young)
-            move.notes.insert(note->path, note);
+            move.notes.insert(note->path, {note, moved.now(note->path)});
     };
     for (const FileMover::Moved &item : std::as_const(move.items)) {
         if (const auto position = notes.positions.constFind(item.from); position != notes.positions.cend())
@@ -70,19 +83,11 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
     m_moves.append(move);
 }
 
-void RecentMoves::forgetDeleted(const MovedPaths &moved)
-{
-    for (qsizetype move = 0; move < m_moves.size(); ++move) {
-        if (!m_moves.at(move).notes.isEmpty())
-            m_moves[move].notes.removeIf([&, journey = since(move)](const std::pair<const QString &, NoteSummary &> &note) { return moved.now(journey.now(note.first)).isEmpty(); });
-    }
-}
-
 bool RecentMoves::forget(const QString &file)
 {
     qsizetype forgotten = 0;
     for (Move &move : m_moves)
-        forgotten += move.notes.removeIf([&file](const std::pair<const QString &, NoteSummary &> &note) { return NotePaths::isWithin(note.first, file); });
+        forgotten += move.notes.removeIf([&file](const std::pair<const QString &, Known &> &note) { return NotePaths::isWithin(note.first, file); });
     return forgotten > 0;
 }
 
@@ -90,12 +95,6 @@ bool RecentMoves::isEmpty()
 {
     m_moves.removeIf([oldest = FileTime::now().nanoseconds - memory](const Move &move) { return move.moved.nanoseconds < oldest; });
     return m_moves.isEmpty();
-}
-
-void RecentMoves::append(const RecentMoves &later)
-{
-    m_moves += later.m_moves;
-    m_vaults += later.m_vaults;
 }
 
 QSet<QString> RecentMoves::places() const
@@ -117,12 +116,8 @@ Journey RecentMoves::since(qsizetype move) const
 std::optional<RecentMoves::Note> RecentMoves::note(const QString &file) const
 {
     for (qsizetype move = m_moves.size() - 1; move >= 0; --move) {
-        const auto note = m_moves[move].notes.constFind(file);
-        if (note == m_moves[move].notes.cend())
-            continue;
-        const Journey journey = since(move);
-        const QString place = journey.now(file);
-        return place == file ? std::nullopt : std::optional(Note{place, *note, m_moves[move].moved, journey});
+        if (const auto note = m_moves[move].notes.constFind(file); note != m_moves[move].notes.cend())
+            return Note{note->place, note->then, m_moves[move].moved, move};
     }
     return {};
 }
@@ -132,10 +127,7 @@ QList<qsizetype> RecentMoves::namedIn(const QString &text) const
     const QSet<QString> names = namesIn(text);
     QList<qsizetype> moves;
     for (qsizetype move = m_moves.size() - 1; move >= 0; --move) {
-        const auto isNamed = [&](const FileMover::Moved &item) {
-            return names.contains(key(FileNames::fileName(item.from))) && since(move).now(item.from) != item.from;
-        };
-        if (std::ranges::any_of(m_moves[move].items, isNamed))
+        if (m_moves[move].names.intersects(names))
             moves.append(move);
     }
     return moves;
@@ -146,18 +138,16 @@ QJsonArray RecentMoves::written() const
     const auto isEncrypted = [this](const QString &place) { return std::ranges::any_of(m_vaults, [&](const QString &vault) { return NotePaths::isWithin(place, vault); }); };
     QJsonArray moves;
     qsizetype size = 0;
-    for (qsizetype number = m_moves.size() - 1; number >= 0; --number) {
-        const Move &move = m_moves[number];
-        const Journey journey = m_vaults.isEmpty() ? Journey() : since(number);
+    for (const Move &move : m_moves | std::views::reverse) {
         QJsonArray items, notes;
         for (const FileMover::Moved &item : move.items)
             items.append(QJsonArray{item.from, item.to});
         for (auto note = move.notes.cbegin(); note != move.notes.cend(); ++note) {
-            const QString text = (*note)->texts.content().note();
-            if (size + text.size() > room || isEncrypted(note.key()) || isEncrypted(journey.now(note.key())))
+            const QString text = note->then->texts.content().note();
+            if (size + text.size() > room || isEncrypted(note.key()) || isEncrypted(note->place))
                 continue;
             size += text.size();
-            notes.append(QJsonArray{note.key(), text, QString::number((*note)->created.nanoseconds)});
+            notes.append(QJsonArray{note.key(), text, QString::number(note->then->created.nanoseconds), note->place});
         }
         moves.prepend(QJsonObject{{u"moved"_s, QString::number(move.moved.nanoseconds)}, {u"items"_s, items}, {u"notes"_s, notes}});
     }
@@ -169,11 +159,12 @@ RecentMoves RecentMoves::read(const QJsonArray &written, const QString &root)
     const auto time = [](const QJsonValue &value) { return FileTime{value.toString().toLongLong()}; };
     RecentMoves moves;
     for (const QJsonValue &value : written) {
-        Move move{time(value["moved"_L1]), {}, {}};
+        QList<FileMover::Moved> items;
         for (const QJsonValue &item : value["items"_L1].toArray())
-            move.items.append({item[0].toString(), item[1].toString()});
+            items.append({item[0].toString(), item[1].toString()});
+        Move move(time(value["moved"_L1]), items);
         for (const QJsonValue &note : value["notes"_L1].toArray())
-            move.notes.insert(note[0].toString(), NoteSummary::make(note[0].toString(), note[1].toString(), time(note[2]), time(note[2]), root));
+            move.notes.insert(note[0].toString(), {NoteSummary::make(note[0].toString(), note[1].toString(), time(note[2]), time(note[2]), root), note[3].toString()});
         moves.m_moves.append(move);
     }
     return moves;

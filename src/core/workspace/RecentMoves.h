@@ -9,7 +9,6 @@
 
 #include <optional>
 
-class MovedPaths;
 struct LibraryContents;
 
 /// What this program has moved or renamed lately. Other computers go on writing in a note, or in one that links to it, until they hear
@@ -29,7 +28,7 @@ public:
         QString place;    ///< where it should be now
         NoteSummary then; ///< when it left
         FileTime left;
-        Journey journey;  ///< since then
+        qsizetype move;   ///< that took it away
     };
     /// Where notes lay.
     QSet<QString> places() const;
@@ -44,16 +43,20 @@ public:
     /// encrypted folders say.
     QJsonArray written() const;
     static RecentMoves read(const QJsonArray &written, const QString &root);
-    /// Adds those that were moved later.
-    void append(const RecentMoves &later);
 
 private:
+    struct Known {
+        NoteSummary then;
+        QString place; ///< now
+    };
     struct Move {
+        Move(FileTime moved, const QList<FileMover::Moved> &items);
+
         FileTime moved;
         QList<FileMover::Moved> items;
-        QHash<QString, NoteSummary> notes; ///< by their paths before
+        QSet<QString> names; ///< theirs before, as links may write them
+        QHash<QString, Known> notes = {}; ///< by their paths before
     };
-    void forgetDeleted(const MovedPaths &moved);
 
     QList<Move> m_moves;
     QSet<QString> m_vaults; ///< encrypted folders, also those that are locked or forgotten by now

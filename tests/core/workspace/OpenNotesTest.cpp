@@ -5,6 +5,7 @@
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/StateFile.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/FileJobs.h"
 #include "core/workspace/MoveRecord.h"
@@ -995,6 +996,16 @@ private slots:
         QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
         QTRY_COMPARE(read(u"n.md"_s), u"(none)"_s);
         QCOMPARE(read(u"資料/n.md"_s), u"# n\n本文\nまだ"_s);
+
+        // What is deleted for good is forgotten, even before it is known again.
+        const auto remembers = [file = StateFile::path(path({}).chopped(1), u"-moves"_s)] { return StateFile::read(file).toJson().contains("本文"); };
+        QVERIFY(remembers());
+        m_workspace.reset();
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
+        notes().links().follow({{path(u"資料/n.md"_s), {}}}, {});
+        QTRY_VERIFY(!remembers());
     }
 
     void notesThatStayTwoAreReadAgainWhenOneHasChanged()

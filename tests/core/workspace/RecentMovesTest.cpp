@@ -38,10 +38,18 @@ private slots:
         RecentMoves moves;
         moves.add(moved, notes);
         moves.add(again, notes);
-        for (int note = 0; note < 20; ++note) {
+        QString links;
+        for (int note = 0; note < count; ++note) {
             QCOMPARE(moves.note(moved[note].from)->place, again[note].to);
-            QCOMPARE(moves.namedIn(u"[[%1]]"_s.arg(note)), (QList<qsizetype>{1, 0}));
+            links += u"[[%1]]\n"_s.arg(note);
         }
+        for (FileMover::Moved &item : again)
+            std::swap(item.from, item.to);
+        moves.add(again, {});
+        QCOMPARE(moves.namedIn(links), (QList<qsizetype>{2, 1, 0}));
+        QCOMPARE(moves.note(moved[0].from)->place, moved[0].to);
+        moves.add({{moved[0].to, {}}}, {});
+        QVERIFY(!moves.note(moved[0].from) && moves.note(moved[1].from));
         QVERIFY2(timer.elapsed() < 5000, qPrintable(QString::number(timer.elapsed()))); // were each compared with all others, it would be a minute
     }
 
