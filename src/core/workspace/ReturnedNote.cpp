@@ -47,12 +47,6 @@ bool isTemplate(const NoteWords &words, const QList<NoteSummary> &templates, Fil
     return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
 }
 
-void keepDate(const QString &file, FileTime created)
-{
-    if (const FileDescriptor note = FileContents::open(file))
-        FileDates::setCreated(*note, created);
-}
-
 } // namespace
 
 std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
@@ -75,12 +69,15 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const NoteWords before(from);
     if (!isLatest && (!isFrom(source) || isTemplate(before, templates, known.then->created)))
         return {};
+    // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
+    constexpr qint64 second = 1'000'000'000;
+    const FileWriter::Dates dates{.modified = FileTime{std::max(returned->modified, present->modified).nanoseconds + 2 * second}, .remembered = known.then->created};
     const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(known.place, links.root()));
     if (isTrashed && !here.areIn(there)) { // somebody needs it still
         if (there != before)
             return {};
-        keepDate(file, known.then->created);
-        return TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
+        const auto kept = FileWriter::write(file, returned->bytes, dates, returned->bytes); // unless it goes in this very moment
+        return kept && TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
     }
     const auto brought = [&](const QString &text) { return LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text)); };
     const auto linked = [&, old = brought(from)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
@@ -89,9 +86,6 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const bool isMerged = both && there.areIn(NoteWords(*both));
     if (!isMerged && !TwoVersions::holds(present->note.text, written))
         return {};
-    // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
-    constexpr qint64 second = 1'000'000'000;
-    const FileWriter::Dates dates{.modified = FileTime{std::max(returned->modified, present->modified).nanoseconds + 2 * second}, .remembered = known.then->created};
     const QByteArray text = isMerged ? present->note.encoding.encode(*both, present->bytes) : present->bytes;
     if (!FileWriter::write(known.place, text, dates, present->bytes))
         return {};

@@ -1,8 +1,13 @@
+#include "base/FileDates.h"
 #include "base/MountedDisks.h"
 #include "core/workspace/LibraryContents.h"
-#include "core/workspace/RecentMoves.h"
+#include "core/workspace/MovedLinks.h"
+#include "core/workspace/ReturnedNote.h"
+#include "tests/base/ScratchFile.h"
+#include "tests/base/SystemCalls.h"
 
 #include <QElapsedTimer>
+#include <QTemporaryDir>
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
@@ -75,6 +80,28 @@ private slots:
                 known.append(note->then->texts.content().note());
         }
         QCOMPARE(known, (QStringList{u"a.md"_s, u"folder/left it.md"_s, u"z.md"_s}));
+    }
+
+    /// Sync programs delete a file in the very moment in which it is looked at; only none that has changed.
+    void aNoteOutOfTheTrashIsAlwaysSomewhere()
+    {
+        for (int calls = 0, left = -1; left < 0; ++calls) {
+            const QTemporaryDir folder;
+            const QString file = folder.filePath(u"n.md"_s), trashed = folder.filePath(u".trash/n.md"_s), text = u"# n\n本文\n"_s;
+            writeScratchFile(trashed, text.toUtf8());
+            writeScratchFile(file, (text + u"まだ"_s).toUtf8());
+            const FileTime old{1'500'000'000'000'000'000};
+            const RecentMoves::Note known{trashed, NoteSummary::make(file, text, old, old, folder.path()), FileTime::now(), 0};
+            left = calls;
+            SystemCalls::before = [&, date = FileDates::modified(file)] {
+                if (left-- == 0 && FileDates::modified(file) == date)
+                    QFile::remove(file);
+            };
+            const auto now = ReturnedNote{file, known}.unite(MovedLinks(folder.path(), {}, {}));
+            SystemCalls::before = nullptr;
+            QVERIFY2(QFile::exists(file) || QFile::exists(trashed), qPrintable(QString::number(calls)));
+            QVERIFY(left < 0 || (now == file && !QFile::exists(trashed) && FileDates::created(file) == old));
+        }
     }
 };
 
