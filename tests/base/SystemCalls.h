@@ -85,6 +85,7 @@ inline std::filesystem::path found(const std::filesystem::path &path)
     }
     return folder / path.filename();
 }
+inline std::filesystem::path placed(const std::filesystem::path &path) { return isStick && path.has_relative_path() ? found(path.parent_path()) / path.filename() : path; }
 /// Whether it refuses something new there.
 inline bool refuses(const char *path)
 {
@@ -181,7 +182,7 @@ int renameat2(int fromFolder, const char *from, int toFolder, const char *to, un
         return -1;
     return SystemCalls::answer(from, SystemCalls::Renames, [&]() -> long {
         if (!SystemCalls::isOldServer && !SystemCalls::isNetworkDrive && !(SystemCalls::isStick && flags & RENAME_EXCHANGE))
-            return ::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags);
+            return ::syscall(SYS_renameat2, fromFolder, SystemCalls::found(from).c_str(), toFolder, SystemCalls::placed(to).c_str(), flags);
         errno = EINVAL;
         return -1;
     });
@@ -192,7 +193,7 @@ int rename(const char *from, const char *to) noexcept
         return -1;
     return SystemCalls::answer(from, SystemCalls::Everything, [&] {
         const unsigned flags = SystemCalls::isOldServer ? RENAME_NOREPLACE : 0;
-        const long answer = ::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, flags);
+        const long answer = ::syscall(SYS_renameat2, AT_FDCWD, SystemCalls::found(from).c_str(), AT_FDCWD, SystemCalls::placed(to).c_str(), flags);
         if (answer != 0 && SystemCalls::isOldServer && errno == EEXIST)
             errno = EPERM;
         return answer;
@@ -227,7 +228,7 @@ int statx(int folder, const char *path, int flags, unsigned mask, struct statx *
 }
 int unlink(const char *path) noexcept
 {
-    return SystemCalls::answer(path, SystemCalls::Everything, [&] { return ::syscall(SYS_unlinkat, AT_FDCWD, path, 0); });
+    return SystemCalls::answer(path, SystemCalls::Everything, [&] { return ::syscall(SYS_unlinkat, AT_FDCWD, SystemCalls::found(path).c_str(), 0); });
 }
 int fsync(int file)
 {

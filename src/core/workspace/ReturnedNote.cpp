@@ -14,6 +14,10 @@
 #include "core/workspace/MovedLinks.h"
 #include "core/workspace/TwoVersions.h"
 
+#include <QFile>
+
+#include <filesystem>
+
 namespace {
 
 struct Version {
@@ -47,11 +51,21 @@ bool isTemplate(const NoteWords &words, const QList<NoteSummary> &templates, Fil
     return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
 }
 
+/// A drive may ignore case, and a link may lead from the old place to the new one.
+bool isOneFile(const QString &one, const QString &other)
+{
+    const auto path = [](const QString &file) { return std::filesystem::path(QFile::encodeName(file).toStdString()); };
+    std::error_code error;
+    return std::filesystem::equivalent(path(one), path(other), error) || error;
+}
+
 } // namespace
 
 std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
 {
     const QString then = known.then->texts.content().note();
+    if (isOneFile(file, known.place))
+        return {};
     const auto returned = Version::read(file), present = Version::read(known.place);
     const auto title = [this](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(file)); };
     if (!returned || !present)

@@ -773,6 +773,34 @@ private slots:
         QCOMPARE(read(u"c.md"_s), u"# c\n[f](PLAN/f.md)\n"_s);
     }
 
+    /// The old way there still leads to it, so that it seems to have come back.
+    void aNoteIsNeverUnitedWithItself_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::newRow("a drive that ignores case") << u"Work"_s;
+        QTest::newRow("a link in the old place") << u"other"_s;
+    }
+    void aNoteIsNeverUnitedWithItself()
+    {
+        QFETCH(QString, name);
+        const QString note = name + u"/x.md"_s;
+        write(u"work/x.md"_s, u"# x\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"work/x.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"work/x.md"_s)) && (*m_workspace->library().note(path(u"work/x.md"_s)))->created < FileTime{1'600'000'000'000'000'000});
+        SystemCalls::isStick = name == u"Work"_s;
+        const auto end = qScopeGuard([] { SystemCalls::isStick = false; });
+        m_workspace->files().rename(path(u"work"_s), name);
+        m_workspace->files().finish();
+        notes().links().finish();
+        QVERIFY(SystemCalls::isStick || QFile::link(name, path(u"work"_s)));
+        write(note, u"# x\n本文と続き\n"_s);
+        for (int look = 0; look < 3; ++look) {
+            m_workspace->becameActive();
+            QTest::qWait(300);
+        }
+        QCOMPARE(read(note), u"# x\n本文と続き\n"_s);
+    }
+
     /// Sticks and Windows disks find them by the old ones still.
     void newCapitalsMakeNoSecondNote()
     {
