@@ -146,7 +146,16 @@ bool isTableRule(QStringView line) { return line.contains(u'|') && std::ranges::
 /// Whether a line is the other one, written on.
 bool says(QStringView line, QStringView other)
 {
-    return isTableRule(line) && isTableRule(other) ? line.count(u'|') >= other.count(u'|') : kept(other, line) == letters(other);
+    if (isTableRule(line) && isTableRule(other))
+        return line.count(u'|') >= other.count(u'|');
+    if (line.startsWith(other) && !other.back().isNumber())
+        return true;
+    const Places places = lettersIn(other, line);
+    for (qsizetype i = 0; i < other.size(); ++i) {
+        if (places[i] < 0 && !other[i].isSpace())
+            return false;
+    }
+    return true;
 }
 
 /// Among lines that aren't there any more, or are new: those that somebody has only changed.
@@ -252,13 +261,8 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
         return !NoteWords::isInWord(next.front()) || (!before.isEmpty() && ends.contains(before.back()) && ends.contains(first.back()));
     };
     for (const auto &[first, next] : {std::pair(one, other), std::pair(other, one)}) {
-        if (old.isEmpty() && mayFollow(first, next))
+        if (old.isEmpty() && letters(first) > 0 && letters(next) > 0 && mayFollow(first, next))
             return first.toString().append(next);
-        // Another word there, and more beside it here.
-        if (!old.isEmpty() && next.startsWith(old))
-            return first.toString().append(first.endsWith(next.sliced(old.size())) ? QStringView() : next.sliced(old.size()));
-        if (!old.isEmpty() && next.endsWith(old))
-            return (first.startsWith(next.chopped(old.size())) ? QString() : next.chopped(old.size()).toString()).append(first);
     }
     return {};
 }
@@ -272,7 +276,13 @@ std::optional<QString> merged(QStringView old, QStringView one, QStringView othe
         return (says(one, other) ? one : other).toString();
     const Places places = lettersIn(old, one), otherPlaces = lettersIn(old, other);
     QString merged;
+    bool isReworded = false, isOtherReworded = false;
     for (const Part &part : Part::all(places, one.size(), otherPlaces, other.size())) {
+        const bool areOtherWords = letters(part.old.of(old)) > 0 && part.one.of(one) != part.other.of(other);
+        isReworded |= areOtherWords && part.one.of(one) != part.old.of(old);
+        isOtherReworded |= areOtherWords && part.other.of(other) != part.old.of(old);
+        if (isReworded && isOtherReworded)
+            return {}; // from 10:00 to 11:00, and to 10:30: nobody wants 11:30
         const auto both = joined(merged, part.old.of(old), part.one.of(one), part.other.of(other));
         if (!both)
             return {};
@@ -427,7 +437,7 @@ bool TwoVersions::holds(const QString &text, const QString &other)
         return false;
     for (qsizetype i = 0; i < places->size(); ++i) {
         const QStringView line = there.lines[i].text;
-        if (letters(line) > 0 && (places->at(i) < 0 || !says(here.lines[places->at(i)].text, line)))
+        if (places->at(i) < 0 || !says(here.lines[places->at(i)].text, line))
             return false;
     }
     return true;

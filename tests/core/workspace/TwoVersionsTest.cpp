@@ -34,6 +34,7 @@ private slots:
 
         add("another answer", u"何時に"_s, u"何時に5"_s, u"何時に15"_s);
         add("another word", u"会議は10時に駅前で"_s, u"会議は11時に駅前で"_s, u"会議は12時に駅前で"_s);
+        add("another time", u"会議 10:00"_s, u"会議 11:00"_s, u"会議 10:30"_s);
         add("both replace a part of a word", u"[a, b]"_s, u"[a, bagipa]"_s, u"[a, rothota]"_s);
         add("one moves what the other changes", u"- 海へ行く\n- b\n- c"_s, u"- b\n- 海へ行く\n- c"_s, u"- 海へ泳ぎに行く\n- b\n- c"_s);
         add("one adds a column, one a row", u"| a | b |\n| - | - |\n| 松 | 竹 |"_s, u"| a | x | b |\n| - | - | - |\n| 松 | | 竹 |"_s, u"| a | b |\n| - | - |\n| 松 | 竹 |\n| 梅 | 桜 |"_s);
@@ -65,6 +66,7 @@ private slots:
         add("and with another column", u"| 部屋 |\n| ---- |\n| 松 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s);
         add("another answer", u"出席 ○"_s, u"出席 ×"_s);
         add("another number", u"5人で行く"_s, u"15人で行く"_s);
+        add("another sign", u"鍵 abcd#1234"_s, u"鍵 abcd!1234"_s);
         add("a moved line", u"海へ行く支度をする\na\nb\nc"_s, u"a\nb\nc\n海へ行く支度をする\n本"_s);
         add("a letter that stands everywhere", u"海辺の町のこと"_s, u"の"_s);
     }
