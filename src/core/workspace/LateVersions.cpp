@@ -198,7 +198,8 @@ void LateVersions::mend(const Late &late)
         const auto known = m_moves.note(file); // unless another one was moved there
         if (!known || !isHere(file))
             continue;
-        const ReturnedNote note{file, *known, m_openNotes.written().source(file, known->place), m_library.templates()};
+        const auto written = m_openNotes.written().in(known->place);
+        const ReturnedNote note{file, *known, written ? written->source : QString(), m_library.templates()};
         unite(file, known->place, [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, moves.since(note.known.move), all)); }, stamp);
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made

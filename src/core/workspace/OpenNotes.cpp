@@ -60,6 +60,7 @@ OpenNotes::OpenNotes(const Surroundings &surroundings, QObject *parent)
     const auto tell = [this](const QString &message, const QString &detail) {
         m_around.questions.ask({.message = interfaceText(message), .detail = detail, .buttons = {interfaceText(u"OK")}}, [](int) {});
     };
+    connect(&m_links, &LinkRewriter::follows, this, [this](const QList<FileMover::Moved> &moves) { m_written.follow(moves); });
     connect(&m_links, &LinkRewriter::waitsForOthers, this, [tell] {
         tell(u"ほかのプログラムがファイルを移動しています"_s, interfaceText(u"終わるのを待っています。しばらくしても終わらないときは、そのまま続けます。"));
     });

@@ -1,5 +1,7 @@
 #include "core/workspace/WrittenTexts.h"
 
+#include "core/notes/MovedPaths.h"
+
 #include <algorithm>
 
 namespace {
@@ -25,12 +27,13 @@ void WrittenTexts::add(const QString &note, const QString &text, const QString &
     m_texts.resize(end - m_texts.cbegin());
 }
 
-std::optional<WrittenTexts::Text> WrittenTexts::in(const QString &note) const { return first(m_texts, &Text::note, note); }
-
-QString WrittenTexts::source(const QString &from, const QString &to) const
+void WrittenTexts::follow(const QList<FileMover::Moved> &moves)
 {
-    const auto written = in(to), before = in(from);
-    return written ? written->source : before ? before->source : QString();
+    const MovedPaths moved(moves);
+    for (Text &written : m_texts)
+        written.note = moved.now(written.note);
 }
+
+std::optional<WrittenTexts::Text> WrittenTexts::in(const QString &note) const { return first(m_texts, &Text::note, note); }
 
 std::optional<WrittenTexts::Text> WrittenTexts::find(const QString &text) const { return first(m_texts, &Text::text, text); }

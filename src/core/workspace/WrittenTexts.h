@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/FileMover.h"
+
 #include <QList>
 #include <QString>
 
@@ -19,10 +21,9 @@ public:
     };
     /// `replaced`: what the note's file said before.
     void add(const QString &note, const QString &text, const QString &replaced);
+    void follow(const QList<FileMover::Moved> &moves);
     /// What was written last in this note.
     std::optional<Text> in(const QString &note) const;
-    /// What the last words in a note were written into that has moved; nothing when none were written here.
-    QString source(const QString &from, const QString &to) const;
     /// Nothing when this wasn't written here.
     std::optional<Text> find(const QString &text) const;
 

@@ -1119,6 +1119,7 @@ private slots:
         add("another title", u"# 今週\n犬と猫\n計画\n"_s, there, u"# 今週\n犬と猫\n計画\n"_s, u"# 今週\n犬と猫\n計画\n朝"_s);
         add("deleted here", less, less, there, u"# b\n計画を\n朝"_s);
         add("deleted here, and joined there", less, there, u"# b\n計画を\n朝"_s, u"# b\n計画を\n朝"_s);
+        add("moved since", less, there, less, u"# b\n計画を\n朝"_s);
         add("deleted there", on, on, u"# b\n犬と猫\n朝"_s, u"# b\n犬と猫が\n朝"_s, true);
         add("another word each", u"# b\n犬と鳥\n計画\n"_s, u"# b\n犬と鳥\n計画\n"_s, u"# b\n犬と魚\n計画\n"_s, u"# b\n犬と魚\n計画\n"_s, true);
     }
@@ -1131,7 +1132,6 @@ private slots:
         QFETCH(bool, staysTwo);
         const auto patience = std::exchange(LateVersions::patience, std::chrono::hours(1)); // nobody guesses
         const auto end = qScopeGuard([patience] { LateVersions::patience = patience; });
-        const QString second = u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s));
         write(u"b.md"_s, u"# b\n犬と猫\n計画\n"_s);
         open(u"b.md"_s);
         notes().active()->setFollowsTitle(false);
@@ -1140,11 +1140,16 @@ private slots:
             notes().active()->saveNow();
             QTRY_COMPARE(read(u"b.md"_s), text);
         }
+        const QString folder = QTest::currentDataTag() == "moved since"_L1 ? u"資料/"_s : QString(), place = folder + u"b.md"_s;
+        if (!folder.isEmpty())
+            m_workspace->files().move({path(u"b.md"_s)}, path(folder).chopped(1));
+        QTRY_COMPARE(active(), place);
+        const QString second = folder + u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s));
         write(second, version);
-        write(u"b.md"_s, note);
+        write(place, note);
         QTRY_VERIFY(m_workspace->library().note(path(second)));
         m_workspace->becameActive();
-        QTRY_COMPARE(read(u"b.md"_s), now);
+        QTRY_COMPARE(read(place), now);
         QTRY_COMPARE(m_editor->displayedText(), now);
         if (staysTwo)
             QTest::qWait(600);
