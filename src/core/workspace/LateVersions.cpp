@@ -121,6 +121,12 @@ void LateVersions::keep()
     });
 }
 
+void LateVersions::othersMoved(const QList<FileMover::Moved> &items)
+{
+    if (std::ranges::count_if(items, [this](const FileMover::Moved &item) { return m_moves.forget(item.to); }) > 0)
+        keep();
+}
+
 void LateVersions::lookAround()
 {
     QSet<QString> notes = m_moves.places();

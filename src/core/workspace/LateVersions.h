@@ -30,6 +30,8 @@ public:
     static inline std::chrono::milliseconds patience = std::chrono::seconds(40);
     /// These notes came or changed.
     void look(QSet<QString> notes);
+    /// Another program has moved these: where one of ours had been, none has come back.
+    void othersMoved(const QList<FileMover::Moved> &items);
     /// Anything may have changed.
     void lookAround();
 

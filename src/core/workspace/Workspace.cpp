@@ -494,6 +494,7 @@ void Workspace::followOthers(const QList<FileMover::Moved> &items, Library libra
     for (const DocumentSession *session : m_openNotes.all())
         open.append(session->file());
     follow(items, open, library);
+    m_lateVersions.othersMoved(items);
 }
 
 void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &stayed, Library library)

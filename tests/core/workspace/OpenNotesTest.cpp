@@ -1187,8 +1187,9 @@ private slots:
     void anotherNoteInThePlaceOfOneThatMovedStays()
     {
         const QString text = u"# n\n計画の本文\n"_s;
-        for (const QString &name : {u"n.md"_s, u"資料/n.md"_s, u"資料/内/n.md"_s}) {
-            write(name, name.startsWith(u"資料") ? text + u"と続き\n"_s : text);
+        const QString others = text + u"と続き\nほかで"_s;
+        for (const QString &name : {u"n.md"_s, u"資料/n.md"_s, u"資料/内/n.md"_s, u"資料/外/n.md"_s}) {
+            write(name, name.startsWith(u"資料/外") ? others : name.startsWith(u"資料") ? text + u"と続き\n"_s : text);
             const FileTime old{1'500'000'000'000'000'000};
             QVERIFY(FileDates::setModified(path(name), old));
             QTRY_VERIFY(m_workspace->library().note(path(name)) && (*m_workspace->library().note(path(name)))->created == old);
@@ -1200,6 +1201,13 @@ private slots:
         QTest::qWait(2000);
         QCOMPARE(read(u"n.md"_s), text + u"と続き\n"_s);
         QCOMPARE(read(u"_Archive/n.md"_s), text);
+
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)) && !m_workspace->library().note(path(u"n.md"_s)));
+        QVERIFY(QFile::rename(path(u"資料/外/n.md"_s), path(u"n.md"_s))); // by another program
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        QTest::qWait(1000);
+        QCOMPARE(read(u"n.md"_s), others);
 
         m_workspace->files().archive({path(u"資料/内/n.md"_s)});
         QTRY_VERIFY(!m_workspace->library().note(path(u"資料/内/n.md"_s)) && !QFile::exists(path(u"資料/内/n.md"_s))); // until then, a new one gets another name
