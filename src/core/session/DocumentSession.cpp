@@ -412,11 +412,22 @@ bool DocumentSession::takeTheirs(const QByteArray &theirs)
     }
     const QStringList known = knownTexts();
     const auto before = std::ranges::find_if(known, [&](const QString &known) { return LinkVersions::merged(text(), known, note->text).has_value(); });
-    if (before == known.end())
+    if (before != known.end()) {
+        takeRewritten(note->text, m_known.modified.value_or(FileTime()), [before = *before, after = note->text](const QString &text) {
+            return LinkVersions::merged(text, before, after);
+        });
+        saveNext();
+        return true;
+    }
+    m_editor->flushPendingEdits();
+    const auto both = m_join && shown(note->text) == note->text ? m_join(text(), note->text) : std::nullopt;
+    if (!both)
         return false;
-    takeRewritten(note->text, m_known.modified.value_or(FileTime()), [before = *before, after = note->text](const QString &text) {
-        return LinkVersions::merged(text, before, after);
-    });
+    if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news
+        QTimer::singleShot(1s, this, [this] { saveNow(); });
+        return true;
+    }
+    takeRewritten(note->text, m_known.modified.value_or(FileTime()), [&both](const QString &) { return both; });
     saveNext();
     return true;
 }

@@ -179,6 +179,9 @@ public:
     /// Answers when the note was made, for a file that doesn't say it.
     void setCreation(const std::function<std::optional<FileTime>()> &creation) { m_creation = creation; }
     std::optional<FileTime> creationDate() const { return m_creation ? m_creation() : std::nullopt; }
+    /// Answers what the text here and another's, that the file holds now, say together. Nothing when somebody has to choose.
+    using Join = std::function<std::optional<QString>(const QString &here, const QString &theirs)>;
+    void setJoin(const Join &join) { m_join = join; }
 
 signals:
     void fileChanged();
@@ -260,6 +263,7 @@ private:
     FilePlace m_place;
     Search m_search;
     std::function<std::optional<FileTime>()> m_creation;
+    Join m_join;
     bool m_isNew = false; ///< its file is still to be made
     bool m_isDirty = false;
     bool m_saveFailed = false;

@@ -169,6 +169,7 @@ void OpenNotes::prepare(DocumentSession &session)
         return created;
     });
     session.creationDate();
+    session.setJoin([this, &session](const QString &here, const QString &theirs) { return m_written.joined(session.known().text, here, theirs); });
 }
 
 void OpenNotes::connectSession(DocumentSession &session)

@@ -1,6 +1,7 @@
 #include "core/workspace/WrittenTexts.h"
 
 #include "core/notes/MovedPaths.h"
+#include "core/workspace/TwoVersions.h"
 
 #include <algorithm>
 
@@ -37,3 +38,11 @@ void WrittenTexts::follow(const QList<FileMover::Moved> &moves)
 std::optional<WrittenTexts::Text> WrittenTexts::in(const QString &note) const { return first(m_texts, &Text::note, note); }
 
 std::optional<WrittenTexts::Text> WrittenTexts::find(const QString &text) const { return first(m_texts, &Text::text, text); }
+
+std::optional<QString> WrittenTexts::joined(const QString &known, const QString &here, const QString &theirs) const
+{
+    const auto written = find(known);
+    const bool isKnownThere = !written || TwoVersions::holds(theirs, known);
+    const auto both = TwoVersions::merged(isKnownThere ? known : written->source, here, theirs);
+    return both && TwoVersions::holds(*both, here) ? both : std::nullopt;
+}

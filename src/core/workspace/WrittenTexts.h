@@ -26,6 +26,9 @@ public:
     std::optional<Text> in(const QString &note) const;
     /// Nothing when this wasn't written here.
     std::optional<Text> find(const QString &text) const;
+    /// What somebody is writing `here`, who last saw `known`, and another's version say together. Nothing when one of them would lose words
+    /// by that.
+    std::optional<QString> joined(const QString &known, const QString &here, const QString &theirs) const;
 
 private:
     QList<Text> m_texts; ///< the latest first

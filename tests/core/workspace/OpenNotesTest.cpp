@@ -861,10 +861,52 @@ private slots:
         b->saveNow();
         QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [[新]] [c](資料/c.md)\nまだ [[新]]"_s);
         QCOMPARE(editor->displayedText(), read(u"b.md"_s));
-        editor->setText(u"# b\n[[ほか]]\nまだ"_s);
+        editor->setText(u"# b\n[[ほか]] [[ほか]] [c](資料/c.md)\nまだ"_s);
         write(u"b.md"_s, u"# b\n[[新しい]] [[新しい]] [c](資料/c.md)\nまだ [[新しい]]"_s);
         b->saveNow();
         QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::ChangedElsewhere); // the same links were changed here
+    }
+
+    /// Nobody is asked whose words shall go as long as all can stay.
+    void whatTwoPeopleWriteInDifferentPlacesIsNoConflict_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("here");
+        QTest::addColumn<QString>("theirs");
+        QTest::addColumn<QString>("both"); // nothing when somebody has to choose
+        QTest::newRow("lines") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n牛乳\n卵\n"_s << u"# b\n牛乳\n卵\n米を二キロ"_s;
+        QTest::newRow("they have seen what was saved here") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n卵\n米\n海苔"_s << u"# b\n卵\n米を二キロ\n海苔"_s;
+        QTest::newRow("the same line") << u"# b\n3時\n"_s << u"# b\n4時\n米"_s << u"# b\n5時\n"_s << QString();
+        QTest::newRow("a line is gone there") << u"# b\n卵\n海苔\n"_s << u"# b\n卵\n海苔\n米"_s << u"# b\n卵\n"_s << QString();
+    }
+    void whatTwoPeopleWriteInDifferentPlacesIsNoConflict()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, here);
+        QFETCH(QString, theirs);
+        QFETCH(QString, both);
+        write(u"b.md"_s, before);
+        DocumentSession *const b = open(u"b.md"_s);
+        if (before.startsWith(u"# b\n卵\n"_s) && here.contains(u"米を"_s)) {
+            m_editor->typeAtEnd(u"米"_s);
+            b->saveNow();
+            QTRY_COMPARE(read(u"b.md"_s), before + u"米"_s);
+        }
+        m_editor->setText(here);
+        write(u"b.md"_s, theirs);
+        m_editor->composition = u"あ"_s;
+        b->saveNow();
+        QTest::qWait(50);
+        QCOMPARE(read(u"b.md"_s), theirs);
+        m_editor->composition.clear();
+        if (both.isEmpty()) {
+            QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::ChangedElsewhere);
+            QCOMPARE(read(u"b.md"_s), theirs);
+            return;
+        }
+        QTRY_COMPARE(read(u"b.md"_s), both);
+        QTRY_COMPARE(m_editor->displayedText(), both);
+        QVERIFY(!b->hasUnsavedProblem());
     }
 
     void linksBringNoDeletedNoteBackAndStopNoSaving()
