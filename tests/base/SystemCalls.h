@@ -23,27 +23,27 @@
 namespace SystemCalls {
 
 /// What a test does in any thread. Whoever takes it away waits until it is done everywhere: it may use what goes next.
-class Work {
+template <typename... Told> class Work {
 public:
-    Work &operator=(std::function<void()> work)
+    Work &operator=(std::function<void(Told...)> work)
     {
         const std::unique_lock lock(m_use);
         m_work = std::move(work);
         return *this;
     }
-    void operator()()
+    void operator()(Told... told)
     {
         const std::shared_lock lock(m_use);
         if (m_work)
-            m_work();
+            m_work(told...);
     }
 
 private:
-    std::function<void()> m_work;
+    std::function<void(Told...)> m_work;
     std::shared_mutex m_use;
 };
 /// Called before each of them, in the thread that makes it. What it does to files itself doesn't call it again.
-inline Work before;
+inline Work<> before;
 
 /// What the drive answers with an error.
 enum Failing { Nothing, Renames, Names, Everything }; // each with those before it
@@ -100,7 +100,7 @@ inline bool refuses(const char *path)
 /// How often something was brought to the disk.
 inline int synchronised = 0;
 /// Called after that, with what it was.
-inline std::function<void(int file)> onDisk;
+inline Work<int> onDisk;
 
 inline void announce()
 {
@@ -236,8 +236,7 @@ int fsync(int file)
         return -1;
     ++SystemCalls::synchronised;
     const int result = int(::syscall(SYS_fsync, file));
-    if (SystemCalls::onDisk)
-        SystemCalls::onDisk(file);
+    SystemCalls::onDisk(file);
     return result;
 }
 

@@ -1013,10 +1013,10 @@ private slots:
 
     void unsavedTextSurvives()
     {
-        open({{u"a/n.md"_s, "# n\n![](図.png)\n"}, {u"a/図.png"_s, "x"}, {u"b/m.md"_s, "# m\n"}});
+        open({{u"a/n.md"_s, "# n\n朝 ![](図.png)\n"}, {u"a/図.png"_s, "x"}, {u"b/m.md"_s, "# m\n"}});
         notes().open(path(u"a/n.md"_s));
-        write(u"a/n.md"_s, "# n\n他所から ![](図.png)\n");
-        m_editor->typeAtEnd(u"ここで"_s);
+        write(u"a/n.md"_s, "# n\n夜 ![](図.png)\n");
+        m_editor->setText(u"# n\n昼 ![](図.png)\n"_s);
         notes().active()->saveNow();
         notes().active()->finishWork();
         QVERIFY(notes().active()->conflict());
@@ -1024,12 +1024,12 @@ private slots:
         QTRY_VERIFY(QFile::exists(path(u"b/n.md"_s))); // nothing waits for the user's decision
         finish();
         QVERIFY(notes().active()->conflict());
-        QCOMPARE(notes().active()->text(), u"# n\n![](../a/図.png)\nここで"_s);
-        QCOMPARE(read(u"b/n.md"_s), u"# n\n他所から ![](../a/図.png)\n"_s);
+        QCOMPARE(notes().active()->text(), u"# n\n昼 ![](../a/図.png)\n"_s);
+        QCOMPARE(read(u"b/n.md"_s), u"# n\n夜 ![](../a/図.png)\n"_s);
         operations().trash(path(u"b/n.md"_s));
         finish();
         QVERIFY(!notes().active());
-        QCOMPARE(read(u"b/n（この Mac の変更）.md"_s), u"# n\n![](../a/図.png)\nここで"_s);
+        QCOMPARE(read(u"b/n（この Mac の変更）.md"_s), u"# n\n昼 ![](../a/図.png)\n"_s);
 
         // Typed while the note was being saved, and then the program ends.
         notes().open(path(u"b/m.md"_s));

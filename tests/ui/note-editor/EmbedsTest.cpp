@@ -266,7 +266,11 @@ private slots:
             data.setHtml(u"<p>p</p><p>q <img src='data:image/png;base64,%1'></p>"_s.arg(QLatin1StringView(picture.readAll().toBase64())));
         static QSemaphore disk;
         SystemCalls::onDisk = [](int) { disk.acquire(); };
-        const auto reset = qScopeGuard([] { SystemCalls::onDisk = nullptr; });
+        const auto reset = qScopeGuard([] {
+            disk.release(1000); // whoever still waits there would be waited for
+            SystemCalls::onDisk = nullptr;
+            disk.acquire(disk.available());
+        });
         surface.setSelectedRange(TextRange::between(start, end));
         QVERIFY(surface.readSelection(data));
         surface.setSelectedRange({0, 0});
