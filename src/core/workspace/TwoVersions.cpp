@@ -397,6 +397,8 @@ std::optional<QString> text(const QList<Line> &lines, QStringView end, const Tex
 
 std::optional<QString> TwoVersions::merged(const QString &source, const QString &one, const QString &other)
 {
+    if (other < one) // each computer has another one first, and both shall write the same
+        return merged(source, other, one);
     const Text old(source), here(one), there(other);
     const auto places = findLines(old.lines, here.lines), otherPlaces = findLines(old.lines, there.lines);
     if (!places || !otherPlaces)
@@ -445,6 +447,8 @@ bool TwoVersions::holds(const QString &text, const QString &other)
 
 std::optional<QString> TwoVersions::united(const QString &one, const QString &other)
 {
+    if (other < one)
+        return united(other, one);
     const Text here(one), there(other);
     const auto all = joined(here.lines, there.lines);
     return all ? text(*all, here.end, nullptr, here, there) : std::nullopt;

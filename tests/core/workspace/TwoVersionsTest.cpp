@@ -19,8 +19,8 @@ private slots:
         const auto add = [](const char *name, const QString &source, const QString &one, const QString &other, const QString &merged = {}) { QTest::newRow(name) << source << one << other << merged; };
         add("in different lines", u"a\nb\nc"_s, u"a x\nb\nc"_s, u"a\nb\nc y"_s, u"a x\nb\nc y"_s);
         add("one writes on, one adds a line", u"雨\n"_s, u"雨が降った\n"_s, u"雨\n- 会議\n"_s, u"雨が降った\n- 会議\n"_s);
-        add("new lines at one place", u"# b\n"_s, u"# b\n海へ\n"_s, u"# b\n山へ"_s, u"# b\n海へ\n山へ"_s);
-        add("paragraphs", u"a\n\nb"_s, u"a\n\nb\n\n海へ行った。"_s, u"a\n\nb\n\n本"_s, u"a\n\nb\n\n海へ行った。\n\n本"_s);
+        add("new lines at one place", u"# b\n"_s, u"# b\n海へ\n"_s, u"# b\n山へ"_s, u"# b\n山へ\n海へ"_s);
+        add("paragraphs", u"a\n\nb"_s, u"a\n\nb\n\n海へ行った。"_s, u"a\n\nb\n\n本"_s, u"a\n\nb\n\n本\n\n海へ行った。"_s);
         add("on in one line", u"母に電話"_s, u"母に電話、薬も"_s, u"母に電話してから帰る"_s, u"母に電話してから帰る、薬も"_s);
         add("at both ends of a line", u"- [ ] 掃除"_s, u"- [x] 掃除"_s, u"- [ ] 掃除 台所"_s, u"- [x] 掃除 台所"_s);
         add("a table grew", u"| 楓 | |\n\n"_s, u"| 楓     |      |\n\n"_s, u"| 楓 | |\n\n鈴木様"_s, u"| 楓     |      |\n\n鈴木様"_s);
@@ -49,6 +49,7 @@ private slots:
         QFETCH(QString, other);
         QFETCH(QString, merged);
         QCOMPARE(TwoVersions::merged(source, one, other).value_or(QString()), merged);
+        QCOMPARE(TwoVersions::merged(source, other, one).value_or(QString()), merged); // on the other computer
     }
 
     void nobodyKnowsWhatTheyWereMadeFrom_data()
@@ -59,10 +60,10 @@ private slots:
         const auto add = [](const char *name, const QString &one, const QString &other, const QString &united = {}) { QTest::newRow(name) << one << other << united; };
         add("both go on in neighbouring lines", u"題\n朝は雨が降った\n昼に会議"_s, u"題\n朝は雨\n昼に会議、資料を忘れない"_s, u"題\n朝は雨が降った\n昼に会議、資料を忘れない"_s);
         add("in the middle of a word", u"- Bread\n- Butter"_s, u"- Bread\n- But\n- 10 eggs"_s, u"- Bread\n- Butter\n- 10 eggs"_s);
-        add("paragraphs", u"a\n\n海へ行った。\n\nまた来る。"_s, u"a\n\nFenster putzen"_s, u"a\n\n海へ行った。\n\nまた来る。\n\nFenster putzen"_s);
+        add("paragraphs", u"a\n\n海へ行った。\n\nまた来る。"_s, u"a\n\nFenster putzen"_s, u"a\n\nFenster putzen\n\n海へ行った。\n\nまた来る。"_s);
 
         add("one table with wider columns", u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松   | 蕎麦 |"_s, u"| 部屋   | 希望 |\n| ------ | ---- |\n| 松の間 | 蕎麦 |"_s,
-            u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松の間 | 蕎麦 |"_s);
+            u"| 部屋   | 希望 |\n| ------ | ---- |\n| 松の間 | 蕎麦 |"_s);
         add("and with another column", u"| 部屋 |\n| ---- |\n| 松 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s, u"| 部屋 | 希望 |\n| ---- | ---- |\n| 松 | 蕎麦 |"_s);
         add("another answer", u"出席 ○"_s, u"出席 ×"_s);
         add("another number", u"5人で行く"_s, u"15人で行く"_s);
