@@ -91,6 +91,23 @@ private slots:
         }
     }
 
+    void longWordsStayWholeWhereTheyFit()
+    {
+        const QString word = u"Schutzbereichserweiterung"_s, sentence = u" | a sentence that has less room then"_s.repeated(2);
+        for (const int size : {16, 21}) {
+            Settings::shared().set(u"editor.fontSize"_s, size);
+            Note note(u"# t\n\n| "_s + word + sentence + u" |\n|---|---|---|\n| b |\n\n"_s + (u"| "_s + word).repeated(4) + u" |\n"_s + u"|---"_s.repeated(4) + u"|\n"_s);
+            const TableGrid &roomy = note.table(0).grid(), &tight = note.table(1).grid();
+            QCOMPARE_LE(roomy.size().width(), note.view().flow().width());
+            QCOMPARE_LT(roomy.textRect({0, 0}, {0, word.size()}).height(), 2 * size);
+            // Rather than that the table scrolls for a few pixels, words break; but none do where it has to scroll anyway.
+            const bool isWhole = tight.textRect({0, 0}, {0, word.size()}).height() < 2 * size;
+            QCOMPARE(isWhole, tight.size().width() > note.view().flow().width());
+            QCOMPARE(isWhole, size == 21);
+        }
+        Settings::shared().remove(u"editor.fontSize"_s);
+    }
+
     void manyColumnsScrollSideways()
     {
         Note note(u"# 題\n\n"_s + u"| 列の見出し "_s.repeated(30) + u"|\n"_s + u"|---"_s.repeated(30) + u"|\n"_s);

@@ -41,15 +41,28 @@ QList<qreal> fittedTexts(QList<qreal> texts, qreal room)
     return texts;
 }
 
+/// How wide the words may be that all fit, if need be less than `part`.
+qreal mostOfWord(const QList<qreal> &words, qreal part, qreal room)
+{
+    qreal most = std::max(part, words.isEmpty() ? 0 : std::ranges::max(words));
+    const auto needed = [&] { return std::accumulate(words.begin(), words.end(), 0.0, [&](qreal sum, qreal word) { return sum + std::min(word, most); }); };
+    while (most >= part && needed() > room)
+        --most;
+    return most;
+}
+
 } // namespace
 
 QList<qreal> ColumnEdges::fitted(const QList<qreal> &texts, qreal room) { return edges(fittedTexts(texts, room)); }
 
-QList<qreal> ColumnEdges::filling(const QList<qreal> &texts, const QList<qreal> &least, qreal room)
+QList<qreal> ColumnEdges::filling(const QList<qreal> &texts, QList<qreal> least, qreal part, qreal room)
 {
     const qsizetype count = texts.size();
-    if (count == 0 || sum(least) + beside * count > room)
+    const qreal most = mostOfWord(least, part, room - beside * count);
+    if (count == 0 || most < part)
         return edges(least);
+    for (qreal &width : least)
+        width = std::min(width, most);
     QList<qreal> widths = fittedTexts(texts, room);
     qreal lacking = 0, spare = 0;
     for (qsizetype i = 0; i < count; ++i)

@@ -21,6 +21,9 @@ constexpr qreal spare = 2; ///< edges stand on whole pixels, and no word may wra
 constexpr qreal radius = 8;
 constexpr qreal unbounded = 1'000'000;
 constexpr qsizetype mostLayouts = 2000;
+// As wide as so many letters are high:
+constexpr qreal longestWord = 14; ///< what is longer is an address or the like, and may break anywhere
+constexpr qreal shortestPart = 8;
 
 qsizetype indexAt(const QList<qreal> &edges, qreal place)
 {
@@ -31,7 +34,7 @@ qsizetype indexAt(const QList<qreal> &edges, qreal place)
 /// How narrow a text can be read: as its longest word, as far as that is no address, and in Japanese as three letters.
 qreal leastWidth(const LineLayout &line, qreal letter)
 {
-    constexpr qreal mostOfWord = 160;
+    const qreal mostOfWord = longestWord * letter;
     constexpr qsizetype mostUnits = 1000; // longer texts have all kinds of words by then
     const QString text = line.paragraph().text().left(mostUnits);
     QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, text);
@@ -153,7 +156,7 @@ QList<qreal> TableGrid::columnEdges(qreal available)
         texts[column] += spare;
         least[column] = std::max(least[column] + spare, leastTextWidth);
     }
-    return ColumnEdges::filling(texts, least, available);
+    return ColumnEdges::filling(texts, least, shortestPart * m_style.bodySize, available);
 }
 
 QSizeF TableGrid::arrange(qreal width)
