@@ -76,6 +76,22 @@ QString withoutLineMarkers(const QString &markdown)
     return text;
 }
 
+QString onOneLine(const QString &text)
+{
+    QString line = text.trimmed();
+    std::ranges::replace_if(line, isNewline, u' ');
+    return line;
+}
+
+/// Brackets in pairs are no harm, as a rule.
+bool isLabel(const QString &text)
+{
+    const QString link = u'[' % text % u"](a)"_s;
+    return std::ranges::any_of(InlineAnalyzer::spans(link, {0, link.size()}, true), [&](const InlineSpan &span) {
+        return span.kind == InlineSpan::Kind::Link && span.range.length == link.size();
+    });
+}
+
 } // namespace
 
 QList<WebLink> WebLinks::in(TextRange range, QStringView text, const DocumentStructure &structure)
@@ -99,19 +115,15 @@ std::optional<WebLink> WebLinks::around(TextRange selection, QStringView text, c
 
 QString WebLinks::labelOf(const QString &markdown)
 {
-    return label(MarkdownRegex::imageToken().replace(withoutLineMarkers(markdown), [](const Pattern::Match &match) {
+    const QString words = onOneLine(MarkdownRegex::imageToken().replace(withoutLineMarkers(markdown), [](const Pattern::Match &match) {
         return match.text(match.group(2) ? 2 : match.group(1) ? 1 : 3).toString();
     }));
+    return isLabel(words) ? words : label(words);
 }
 
 QString WebLinks::label(const QString &text)
 {
-    QString label = text.trimmed();
-    for (QChar &unit : label) {
-        if (isNewline(unit))
-            unit = u' ';
-    }
-    return label.replace(u'[', u'［').replace(u']', u'］');
+    return onOneLine(text).replace(u'[', u'［').replace(u']', u'］');
 }
 
 QString WebLinks::host(const QString &address)

@@ -28,7 +28,7 @@ std::optional<WebLink> around(TextRange selection, QStringView text, const Docum
 
 /// A text as a label: on one line, and without signs that would end it.
 QString label(const QString &text);
-/// The same for a part of a note: links in it leave their text.
+/// The same for a part of a note: links in it leave their text, and brackets stay where the label holds them.
 QString labelOf(const QString &markdown);
 /// What a page is called until its title is known.
 QString host(const QString &address);

@@ -166,6 +166,8 @@ void form()
     } rows[] = {
         {u"前‸の名‸後"_s, u"の名 "_s, u"https://a.example/"_s, u"前[の名](https://a.example/)‸後"_s},
         {u"‸前 [の](b.md) [[企画|案]]‸後"_s, u"前 の 案 "_s, u"https://a.example/"_s, u"[前 の 案](https://a.example/)‸後"_s},
+        {u"‸注 [1] と [a]‸"_s, u"注 [1] と [a] "_s, u"https://a.example/"_s, u"[注 [1] と [a]](https://a.example/)‸"_s},
+        {u"‸注[^1]‸"_s, u"注［^1］ "_s, u"https://a.example/"_s, u"[注［^1］](https://a.example/)‸"_s},
         {u"‸ab ‸**bold** cd"_s, u"ab "_s, u"https://a.example/"_s, u"[ab](https://a.example/)‸ **bold** cd"_s},
         {u"- [ ] ‸前\n- [ ] 後‸"_s, u"前 後 "_s, u"https://a.example/"_s, u"- [ ] [前 後](https://a.example/)‸"_s},
         {u"‸\n- [ ] 前‸"_s, u"前 "_s, u"https://a.example/"_s, u"\n- [ ] [前](https://a.example/)‸"_s},
