@@ -9,6 +9,13 @@
 
 #include <algorithm>
 
+/// Most desktops have lower title bars than the highest: a window that stood at the top there stays where it was.
+static bool isWholeOn(const QScreen &screen, const QRect &content)
+{
+    constexpr int lowestTitleBar = 21; // Qt brings windows that had none to 20
+    return WindowFrame::betweenBars(screen).adjusted(0, lowestTitleBar, 0, 0).contains(content) && content.height() <= WindowFrame::room(screen).height();
+}
+
 QRect WindowFrame::betweenBars(const QScreen &screen)
 {
     constexpr int gnomesBar = 32; // of which it tells no Wayland program
@@ -25,8 +32,10 @@ void WindowFrame::restore(QWidget &window, const Setting<QString> &frame, QSize 
         return;
     if (!isRestored)
         return window.resize(firstSize.boundedTo(room(*window.screen()).size())); // the desktop finds a place
-    const QScreen *const screen = QGuiApplication::screenAt(window.geometry().center());
-    keepOnScreen(window, window.size(), screen ? *screen : *window.screen());
+    const QScreen *const found = QGuiApplication::screenAt(window.geometry().center());
+    const QScreen &screen = found ? *found : *window.screen();
+    if (!isWholeOn(screen, window.geometry()))
+        keepOnScreen(window, window.size(), screen);
 }
 
 void WindowFrame::keepOnScreen(QWidget &window, QSize size, const QScreen &screen)
