@@ -38,7 +38,7 @@ int evenWidth(const QString &text, const QFont &font)
     const auto place = [&](int width) { return metrics.boundingRect(QRect(0, 0, width, 10'000), Qt::TextWordWrap, text); };
     const auto fits = [&, most = place(textWidth).height()](int width) {
         const QRect needed = place(width);
-        return needed.height() == most && needed.width() < width; // a single word stands out, and takes no more lines
+        return needed.height() == most && needed.width() <= width; // a single word stands out, and takes no more lines
     };
     int width = textWidth;
     while (width > 8 && fits(width - 8))
