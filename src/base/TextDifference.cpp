@@ -64,12 +64,9 @@ TextDifference difference(QStringView text, qsizetype location, QStringView old,
     return result;
 }
 
-} // namespace
-
-QList<TextDifference> TextDifference::between(const QString &old, const QString &now)
+/// Of texts whose last lines end with a line feed, too.
+QList<TextDifference> betweenLines(const QString &old, const QString &now)
 {
-    if (old == now)
-        return {};
     // Most texts differ in one place: only the lines from the first to the last difference are compared.
     const qsizetype first = QStringView(old).first(commonStart(old, now)).lastIndexOf(u'\n') + 1;
     const qsizetype alike = commonEnd(QStringView(old).sliced(first), QStringView(now).sliced(first));
@@ -110,6 +107,22 @@ QList<TextDifference> TextDifference::between(const QString &old, const QString 
             differences.append(difference(old, first + oldStarts[oldFirst + line], lines(oldPart, oldStarts, oldFirst + line, oldEnd),
                                           lines(newPart, newStarts, newFirst + line, newEnd)));
         }
+    }
+    return differences;
+}
+
+} // namespace
+
+QList<TextDifference> TextDifference::between(const QString &old, const QString &now)
+{
+    if (old == now)
+        return {};
+    // The last line is still the same one when others come behind it: whoever writes there stays there.
+    QList<TextDifference> differences = betweenLines(old + u'\n', now + u'\n');
+    if (TextDifference &last = differences.last(); last.range.end() > old.size()) { // lines at the end come and go with the line feed before them
+        --last.range.location;
+        if (!last.text.isEmpty())
+            last.text = u'\n' + last.text.chopped(1);
     }
     return differences;
 }

@@ -424,7 +424,7 @@ bool DocumentSession::takeTheirs(const QByteArray &theirs)
     if (!both)
         return false;
     if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news
-        QTimer::singleShot(1s, this, [this] { saveNow(); });
+        start(m_retryTimer, 1s);
         return true;
     }
     takeRewritten(note->text, m_known.modified.value_or(FileTime()), [&both](const QString &) { return both; });
@@ -485,7 +485,7 @@ SerialQueue::Work DocumentSession::keepCopy(std::chrono::milliseconds delay)
 
 void DocumentSession::keepUnsaved()
 {
-    if ((m_conflict || m_saveFailed || m_isHeldUp) && isWorthACopy())
+    if ((isPutOff() || m_isHeldUp) && isWorthACopy())
         keepCopy();
 }
 
@@ -540,7 +540,7 @@ bool DocumentSession::saveOrPreserve()
 bool DocumentSession::preserveUnsaved()
 {
     finishWork();
-    if (!m_conflict && !m_saveFailed)
+    if (!isPutOff())
         return true;
     if (!isWorthACopy()) {
         m_unsaved.remove();

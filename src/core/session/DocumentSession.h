@@ -213,6 +213,8 @@ private:
 
     void textChanged();
     bool hasUnsavedText() const;
+    /// The file can't take the text yet: the last save met an obstacle, another version, or a word that is still being composed.
+    bool isPutOff() const { return hasUnsavedProblem() || m_retryTimer.isActive(); }
     void startSaving(NoteSave save);
     void saveIfAsked();
     /// Before all else that waits.

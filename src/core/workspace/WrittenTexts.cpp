@@ -43,6 +43,11 @@ std::optional<QString> WrittenTexts::joined(const QString &known, const QString 
 {
     const auto written = find(known);
     const bool isKnownThere = !written || TwoVersions::holds(theirs, known);
-    const auto both = TwoVersions::merged(isKnownThere ? known : written->source, here, theirs);
-    return both && TwoVersions::holds(*both, here) ? both : std::nullopt;
+    auto both = TwoVersions::merged(isKnownThere ? known : written->source, here, theirs);
+    if (!both || !TwoVersions::holds(*both, here))
+        return {};
+    // Somebody may be about to write in an empty line at the end.
+    const auto emptyLines = [](const QString &text) { return std::ranges::find_if(text.crbegin(), text.crend(), [](QChar unit) { return unit != u'\n'; }) - text.crbegin(); };
+    const qsizetype missing = std::max(emptyLines(here), emptyLines(theirs)) - emptyLines(*both);
+    return both->append(QString(std::max<qsizetype>(missing, 0), u'\n'));
 }

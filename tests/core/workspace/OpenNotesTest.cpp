@@ -874,8 +874,9 @@ private slots:
         QTest::addColumn<QString>("here");
         QTest::addColumn<QString>("theirs");
         QTest::addColumn<QString>("both"); // nothing when somebody has to choose
-        QTest::newRow("lines") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n牛乳\n卵\n"_s << u"# b\n牛乳\n卵\n米を二キロ"_s;
+        QTest::newRow("lines") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n牛乳\n卵\n"_s << u"# b\n牛乳\n卵\n米を二キロ\n"_s;
         QTest::newRow("they have seen what was saved here") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n卵\n米\n海苔"_s << u"# b\n卵\n米を二キロ\n海苔"_s;
+        QTest::newRow("a new line begins here") << u"# b\n卵\n"_s << u"# b\n卵\n米を\n"_s << u"# b\n卵\n海苔"_s << u"# b\n卵\n海苔\n米を\n"_s;
         QTest::newRow("the same line") << u"# b\n3時\n"_s << u"# b\n4時\n米"_s << u"# b\n5時\n"_s << QString();
         QTest::newRow("a line is gone there") << u"# b\n卵\n海苔\n"_s << u"# b\n卵\n海苔\n米"_s << u"# b\n卵\n"_s << QString();
     }
@@ -907,6 +908,18 @@ private slots:
         QTRY_COMPARE(read(u"b.md"_s), both);
         QTRY_COMPARE(m_editor->displayedText(), both);
         QVERIFY(!b->hasUnsavedProblem());
+    }
+
+    /// It waits for the word, but what stands there already is safe.
+    void anotherVersionComesWhileSomebodyComposes()
+    {
+        DocumentSession *const b = open(u"b.md"_s);
+        m_editor->typeAtEnd(u"続き"_s);
+        m_editor->composition = u"あ"_s;
+        write(u"b.md"_s, u"# b\n海苔\n本文\n"_s);
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QVERIFY(!b->conflict());
+        QCOMPARE(read(u"b（この Mac の変更）.md"_s), u"# b\n本文\n続き"_s);
     }
 
     void linksBringNoDeletedNoteBackAndStopNoSaving()

@@ -76,6 +76,17 @@ private slots:
         QCOMPARE(open.editor.displayedText(), mine);
     }
 
+    void whoWritesInTheLastLineStaysThereWhenOthersComeBehindIt()
+    {
+        for (const QString &theirs : {u"# 題\n卵を二つ\n米を二"_s, u"# 題\n卵を二つ\n米を二\n"_s, u"# 題\n卵を二つ\n米を二\n海苔"_s}) {
+            OpenEditor open(u"# 題\n卵\n米を二"_s);
+            open.editor.placeCaretAt(100);
+            open.editor.replaceWholeText(theirs);
+            QCOMPARE(open.editor.displayedText(), theirs);
+            QCOMPARE(open.editor.caretSelection(), (TextRange{theirs.indexOf(u"米を二"_s) + 3, 0}));
+        }
+    }
+
     /// In a long note they are found only after somebody has typed on.
     void searchedWordsAreMarked()
     {
