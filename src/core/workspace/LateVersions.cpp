@@ -137,6 +137,12 @@ void LateVersions::lookAround()
     look(notes);
 }
 
+QString LateVersions::place(const QString &note) const
+{
+    const auto moved = m_moves.note(note);
+    return moved ? moved->place : QString();
+}
+
 void LateVersions::look(QSet<QString> notes)
 {
     notes += std::exchange(m_putOff, {});

@@ -34,6 +34,8 @@ public:
     void othersMoved(const QList<FileMover::Moved> &items);
     /// Anything may have changed.
     void lookAround();
+    /// Of a note that was moved here, by where it was; empty when none was lately.
+    QString place(const QString &note) const;
 
 private:
     struct Late {

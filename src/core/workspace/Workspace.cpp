@@ -118,6 +118,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
 {
     MountedDisks::remember(AppSettings::disks.value(), AppSettings::vaults.value());
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
+    connect(&m_pins, &Pins::changed, this, &Workspace::followLatePins);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
@@ -511,6 +512,18 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
     m_fileOperations.moved(items);
     m_naming.moved(items);
     emit itemsMoved(items);
+}
+
+void Workspace::followLatePins()
+{
+    QList<FileMover::Moved> moves;
+    for (const QString &pin : m_pins.all()) {
+        const QString note = m_root + u'/' + pin, place = m_library.note(note) ? QString() : m_lateVersions.place(note);
+        if (m_library.note(place))
+            moves.append({note, SystemFolders::isPutAway(place, m_root) ? QString() : place});
+    }
+    if (!moves.isEmpty())
+        m_pins.move(moves);
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)

@@ -117,6 +117,8 @@ signals:
     void listRequested();
 
 private:
+    /// Another computer has pinned notes before it heard that they were moved here.
+    void followLatePins();
     struct LastTime;
     void takeUp(const QString &root, const LastTime &lastTime, const std::optional<QJsonValue> &settings);
     void endRestoring();

@@ -5,6 +5,7 @@
 #include "base/RescueCopy.h"
 #include "base/Settings.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/PinStore.h"
 #include "core/notes/StateFile.h"
 #include "core/session/DocumentSession.h"
 #include "core/workspace/FileJobs.h"
@@ -1089,6 +1090,18 @@ private slots:
         QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
         notes().links().follow({{path(u"資料/n.md"_s), {}}}, {});
         QTRY_VERIFY(!remembers());
+    }
+
+    void pinsFollowWhatMovedBeforeTheOtherComputerHeardOfIt()
+    {
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)));
+        PinStore::save({u"n.md"_s, u"b.md"_s}, m_workspace->root());
+        QTRY_COMPARE(PinStore::load(m_workspace->root()), (QSet<QString>{u"資料/n.md"_s, u"b.md"_s}));
+        QVERIFY(m_workspace->isPinned(path(u"資料/n.md"_s)));
     }
 
     void notesThatStayTwoAreReadAgainWhenOneHasChanged()
