@@ -16,6 +16,8 @@ namespace {
 
 /// Versions that differ in more lines than this are other texts.
 constexpr int mostLines = 200;
+/// So many pairs of letters take about a tenth of a second, and somebody may be typing meanwhile.
+constexpr qsizetype mostComparisons = 50'000'000;
 
 /// One that says something, with the empty ones above it.
 struct Line {
@@ -197,6 +199,8 @@ std::optional<Places> findLines(const QList<Line> &old, const QList<Line> &now)
     if (!changes)
         return {};
     Places places(old.size(), -1);
+    const auto size = [](const QList<Line> &lines) { return std::accumulate(lines.begin(), lines.end(), qsizetype(0), [](qsizetype sum, const Line &line) { return sum + line.text.size(); }); };
+    qsizetype comparisons = 0;
     auto removed = changes->removed.cbegin(), inserted = changes->inserted.cbegin();
     for (qsizetype i = 0, j = 0; i < old.size() || j < now.size();) {
         const qsizetype start = i, newStart = j;
@@ -204,8 +208,13 @@ std::optional<Places> findLines(const QList<Line> &old, const QList<Line> &now)
             ++i;
         for (; inserted != changes->inserted.cend() && *inserted == j; ++inserted)
             ++j;
-        if (i > start && j > newStart)
-            findChanged(old.sliced(start, i - start), now.sliced(newStart, j - newStart), start, newStart, places);
+        if (i > start && j > newStart) {
+            const QList<Line> gone = old.sliced(start, i - start), come = now.sliced(newStart, j - newStart);
+            comparisons += size(gone) * size(come);
+            if (comparisons > mostComparisons)
+                return {};
+            findChanged(gone, come, start, newStart, places);
+        }
         if (i < old.size())
             places[i++] = j++;
     }

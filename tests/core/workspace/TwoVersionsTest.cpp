@@ -52,6 +52,18 @@ private slots:
         QCOMPARE(TwoVersions::merged(source, other, one).value_or(QString()), merged); // on the other computer
     }
 
+    /// Somebody may be typing in one of them.
+    void anotherLongTextTakesNoTime()
+    {
+        const auto text = [](char16_t first) {
+            QString text;
+            for (int i = 0; i < 95 * 300; ++i)
+                text += i % 300 == 299 ? u'\n' : QChar(first + i * 31 % 997);
+            return text;
+        };
+        QVERIFY(!TwoVersions::merged(text(u'一'), text(u'一') + u'x', text(u'瀀')));
+    }
+
     void nobodyKnowsWhatTheyWereMadeFrom_data()
     {
         QTest::addColumn<QString>("one");
