@@ -1,0 +1,124 @@
+#include "base/FileDates.h"
+#include "core/notes/StateFile.h"
+#include "tests/core/workspace/OpenFolder.h"
+
+/// Notes that other computers wrote in before they heard that these had moved: they become one again.
+class ReturnedNotesTest : public OpenFolder {
+    Q_OBJECT
+
+private slots:
+    void init() { openFolder(); }
+    void cleanup() { m_workspace.reset(); }
+
+    /// Another computer writes in a note until it hears that this one has moved it: then the file is back.
+    void aNoteIsOneThoughAnotherComputerWroteInItWhileItMoved_data()
+    {
+        QTest::addColumn<QString>("typed"); // here, since it moved
+        QTest::addColumn<QString>("returned");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<bool>("isBack");
+        const QString moved = u"# 新\n本文 [d](d.md)\n"_s;
+        QTest::newRow("written on") << u""_s << u"# n\n本文に続き [d](資料/d.md)\nまだ"_s << u"# 新\n本文に続き [d](d.md)\nまだ"_s << false;
+        QTest::newRow("links only") << u"ここで"_s << u"# n\n本文 [d](資料/D.md)\n"_s << moved + u"ここで"_s << false;
+        QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここで\nまだ"_s << false;
+        QTest::newRow("another link there") << u""_s << u"# n\n本文 [d](a.md)\n"_s << u"# 新\n本文 [d](../a.md)\n"_s << false;
+        QTest::newRow("brought back there") << u""_s << u"# n\n本文 [d](資料/d.md)\n"_s << moved << true; // it goes here a minute later
+        QTest::newRow("an older version") << u"ここで"_s << u"# n\n文 [d](資料/D.md)"_s << moved + u"ここで"_s << false;
+        QTest::newRow("words gone there") << u"ここで"_s << u"# n\n文 [d](資料/d.md)\nまだ"_s << moved + u"ここで"_s << true;
+        QTest::newRow("another title") << u""_s << u"# ほか\n本文 [d](資料/d.md)\n"_s << moved << true;
+        QTest::newRow("a new note") << u""_s << u"# n\n"_s << moved << true;
+    }
+    void aNoteIsOneThoughAnotherComputerWroteInItWhileItMoved()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, returned);
+        QFETCH(QString, now);
+        QFETCH(bool, isBack);
+        const auto bring = [this](const QString &text, FileTime date) {
+            write(u".new"_s, text);
+            QVERIFY(FileDates::setModified(path(u".new"_s), date));
+            QCOMPARE(std::rename(QFile::encodeName(path(u".new"_s)).constData(), QFile::encodeName(path(u"n.md"_s)).constData()), 0);
+        };
+        const FileTime old{1'500'000'000'000'000'000};
+        bring(u"# n\n本文 [d](資料/d.md)\n"_s, old);
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        open(u"n.md"_s);
+        m_workspace->files().rename(path(u"n.md"_s), u"新"_s, u"新"_s);
+        QTRY_COMPARE(read(u"新.md"_s), u"# 新\n本文 [d](資料/d.md)\n"_s);
+        m_workspace->files().move({path(u"新.md"_s)}, path(u"資料"_s));
+        QTRY_COMPARE(read(u"資料/新.md"_s), u"# 新\n本文 [d](d.md)\n"_s);
+        if (!typed.isEmpty())
+            m_editor->typeAtEnd(typed);
+        notes().saveAll();
+        QTRY_VERIFY(read(u"資料/新.md"_s).endsWith(typed) && !notes().active()->isAtWork());
+        const auto before = FileDates::modified(path(u"資料/新.md"_s));
+        bring(returned, QTest::currentDataTag() == "an older version"_L1 ? FileTime{old.nanoseconds + 2'000'000'000} : FileTime::now());
+        if (isBack) {
+            QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+            QTest::qWait(600);
+        }
+        QTRY_COMPARE(read(u"n.md"_s), isBack ? returned : u"(none)"_s);
+        QCOMPARE(FileDates::modified(path(u"資料/新.md"_s)) == before, isBack); // no sync program deletes it, whatever it has heard
+        QTRY_COMPARE(read(u"資料/新.md"_s), now);
+        QTRY_COMPARE(m_editor->displayedText(), now);
+        QCOMPARE(active(), u"資料/新.md"_s);
+        QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
+    }
+
+    void aNoteIsOneAlsoAfterARestart()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), old));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created == old);
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)));
+        m_workspace.reset();
+        write(u"n.md"_s, u"# n\n本文\nまだ"_s);
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
+        QTRY_COMPARE(read(u"n.md"_s), u"(none)"_s);
+        QCOMPARE(read(u"資料/n.md"_s), u"# n\n本文\nまだ"_s);
+
+        // What is deleted for good is forgotten, even before it is known again.
+        const auto remembers = [file = StateFile::path(path({}).chopped(1), u"-moves"_s)] { return StateFile::read(file).toJson().contains("本文"); };
+        QVERIFY(remembers());
+        m_workspace.reset();
+        m_workspace = std::make_unique<Workspace>(m_nobody);
+        notes().editorFactory = MemoryEditor::factory(m_editor);
+        QVERIFY(m_workspace->openFolder(path({}).chopped(1)));
+        notes().links().follow({{path(u"資料/n.md"_s), {}}}, {});
+        QTRY_VERIFY(!remembers());
+    }
+
+    /// The other computer had not even heard of what was written last before the move.
+    void aNoteIsOneThoughItsLastWordsMovedWithIt()
+    {
+        for (const bool isTemplate : {false, true}) {
+            const QString name = isTemplate ? u"m"_s : u"n"_s, old = u"# %1\n本文\n"_s.arg(name), returned = old + u"まだ"_s;
+            if (isTemplate) { // then it may be a new note
+                write(u"_Templates/t.md"_s, u"# t\n本文\n"_s);
+                QTRY_COMPARE(m_workspace->library().templates().size(), 1);
+            }
+            write(name + u".md"_s, old);
+            QVERIFY(FileDates::setModified(path(name + u".md"_s), FileTime{1'500'000'000'000'000'000}));
+            QTRY_VERIFY(m_workspace->library().note(path(name + u".md"_s)) && (*m_workspace->library().note(path(name + u".md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
+            open(name + u".md"_s);
+            m_editor->typeAtEnd(u"ここで"_s);
+            notes().saveAll();
+            QTRY_COMPARE(read(name + u".md"_s), old + u"ここで"_s);
+            m_workspace->files().rename(path(name + u".md"_s), name + u"新"_s, name + u"新"_s);
+            const QString moved = u"# %1新\n本文\nここで"_s.arg(name);
+            QTRY_COMPARE(read(name + u"新.md"_s), moved);
+            write(name + u".md"_s, returned);
+            if (isTemplate)
+                QTest::qWait(1000);
+            QTRY_COMPARE(read(name + u".md"_s), isTemplate ? returned : u"(none)"_s);
+            QCOMPARE(read(name + u"新.md"_s), isTemplate ? moved : moved + u"\nまだ"_s);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(ReturnedNotesTest)
+#include "ReturnedNotesTest.moc"
