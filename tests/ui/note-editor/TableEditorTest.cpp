@@ -272,6 +272,26 @@ private slots:
         QCOMPARE(left(), before);
     }
 
+    /// The input stays where it is, however large the table.
+    void whatIsUndoneInOtherCellsIsSeen()
+    {
+        const QList<Cell> written{{5, 0}, {5, 29}, {95, 3}, {50, 20}};
+        Note note(u"# 題\n\n"_s + u"| 列の見出し "_s.repeated(30) + u"|\n"_s + u"|---"_s.repeated(30) + u"|\n"_s + (u"| x "_s.repeated(30) + u"|\n"_s).repeated(100));
+        for (const Cell cell : written) {
+            note.open(cell);
+            note.cell().insertText(u"新"_s);
+        }
+        for (const bool redoes : {false, true}) {
+            for (qsizetype i = 0; i < written.size(); ++i) {
+                const Cell cell = written[redoes ? i : written.size() - 1 - i];
+                note.editor.tables().undo(redoes);
+                QCOMPARE(note.table().table().rows[cell.row][cell.column], redoes ? u"x新"_s : u"x"_s);
+                QVERIFY(note.view().visiblePart().contains(note.middleOf(cell) - QPoint(int(note.table().scrolled()), 0)));
+                QCOMPARE(note.editor.tables().cell(), written.last());
+            }
+        }
+    }
+
     /// One place has the input, and with it the caret.
     void thereIsOneCaret()
     {

@@ -214,18 +214,18 @@ void OpenCell::showHits()
     m_surface->flow().setHighlights(hits ? hits(m_cell) : QList<TextHighlight>());
 }
 
-void OpenCell::scrollTo()
+void OpenCell::scrollTo(Cell cell)
 {
     const PlacedBlock *placed = m_table ? m_host.blocks().find(*m_table) : nullptr;
     const auto frame = placed ? DrawnBlocks::frame(note().flow(), *placed) : std::nullopt;
     if (!frame)
         return;
-    const QRectF cell = m_table->grid().rect(m_cell);
-    if (m_table->scrollTo(std::min(cell.left(), std::max(m_table->scrolled(), cell.right() - frame->width())))) {
+    const QRectF inTable = m_table->grid().rect(cell);
+    if (m_table->scrollTo(std::min(inTable.left(), std::max(m_table->scrolled(), inTable.right() - frame->width())))) {
         m_host.blocks().redraw(*m_table);
         place();
     }
-    const QRectF all = QRectF(m_surface->geometry()).adjusted(0, -24, 0, 24); // with its handles
-    const bool fits = all.height() <= note().visiblePart().height();
+    const QRectF all = inTable.translated(frame->topLeft() + note().textOrigin() - QPointF(m_table->scrolled(), 0)).adjusted(0, -24, 0, 24); // with its handles
+    const bool fits = cell != m_cell || all.height() <= note().visiblePart().height();
     note().scrollRectToVisible(fits ? all : m_surface->caretRect().translated(m_surface->pos()).adjusted(0, -24, 0, 24));
 }

@@ -26,6 +26,15 @@ bool isFree(const EditorHost &host, const StructureLine &line)
     return line.contentLength == 0 && (line.length == 0 || host.lineAt(line.end()).contentLength == 0);
 }
 
+/// The first cell that says something else now; the given one unless only others do.
+MarkdownTable::Cell changedCell(MarkdownTable::Cell cell, const QList<QStringList> &before, const QList<QStringList> &now)
+{
+    if (before.size() != now.size() || before.first().size() != now.first().size() || before[cell.row][cell.column] != now[cell.row][cell.column])
+        return cell;
+    const auto [old, changed] = std::ranges::mismatch(before, now);
+    return changed == now.end() ? cell : MarkdownTable::Cell{changed - now.begin(), std::ranges::mismatch(*old, *changed).in2 - changed->begin()};
+}
+
 } // namespace
 
 TableEditor::TableEditor(EditorHost &host, std::function<void()> edited)
@@ -79,7 +88,7 @@ bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret, bool takesInpu
     const Caret side = line && line->layout->isRightToLeft() ? Caret::Right : Caret::Left; // where it begins
     surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start || caret == side ? 0 : length, 0});
     if (caret != Caret::AtPointer)
-        m_open.scrollTo();
+        m_open.scrollTo(cell);
     return true;
 }
 
@@ -241,7 +250,7 @@ void TableEditor::undo(bool redoes)
         const QList<QStringList> &rows = m_open.table()->table().rows;
         if (rows.size() > before.rows.size()) // a row came back: people go on there
             goTo({std::ranges::mismatch(rows, before.rows).in1 - rows.begin(), m_open.cell().column}, Caret::End);
-        return m_open.scrollTo();
+        return m_open.scrollTo(changedCell(m_open.cell(), before.rows, rows));
     }
     // It was about something else: that is where people look next.
     goInto(*selection);
