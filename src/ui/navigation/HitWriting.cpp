@@ -1,5 +1,6 @@
 #include "ui/navigation/HitWriting.h"
 
+#include "ui/text/LatinSigns.h"
 #include "ui/text/WholeSigns.h"
 
 #include <QFontMetricsF>
@@ -18,7 +19,10 @@ void HitWriting::draw(const QRectF &rect, const QString &text, qsizetype start, 
 {
     const QString shown = WholeSigns::joined(text);
     QTextLayout layout(shown, m_font, m_painter.device());
-    layout.setFormats(WholeSigns::fonts(shown, m_font));
+    QList<QTextLayout::FormatRange> faces = WholeSigns::fonts(shown, m_font);
+    if (LatinSigns::isLatin(shown))
+        faces += LatinSigns::fonts(shown, m_font);
+    layout.setFormats(faces);
     QTextOption option;
     option.setTextDirection(direction);
     layout.setTextOption(option);

@@ -1,6 +1,7 @@
 #include "ui/text/LineLayout.h"
 
 #include "base/ReadingDirection.h"
+#include "ui/text/LatinSigns.h"
 #include "ui/text/LoneLetters.h"
 #include "ui/text/LongWords.h"
 #include "ui/text/TextMeasure.h"
@@ -203,6 +204,7 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
         && std::count_if(shown.begin(), shown.end(), [](QChar unit) { return LoneLetters::standsAlone(unit); }) > shown.size() / 2;
 
     QList<QTextLayout::FormatRange> formats;
+    const bool isLatin = LatinSigns::isLatin(shown);
     TextRange stretch;
     bool alone = m_standsAlone;
     for (const Span &span : spans) {
@@ -226,7 +228,10 @@ QList<QTextLayout::FormatRange> LineLayout::formats(const QString &shown, const 
             }
             start = end;
         }
-        formats += WholeSigns::fonts(QStringView(shown).sliced(span.range.location, span.range.length), style.font, span.range.location);
+        const QStringView text = QStringView(shown).sliced(span.range.location, span.range.length);
+        formats += WholeSigns::fonts(text, style.font, span.range.location);
+        if (isLatin)
+            formats += LatinSigns::fonts(text, style.font, span.range.location);
     }
     limitEmoji(shown, m_paragraph.style.font, formats);
     return formats;

@@ -288,6 +288,21 @@ private slots:
         QVERIFY(note.flow.caretRect({3}).x() > note.flow.caretRect({1}).x());
     }
 
+    /// A Japanese face has them in squares.
+    void signsBetweenLatinLettersHaveNoGaps()
+    {
+        QFont font = ::font(16);
+        font.setFamilies({font.family(), u"Noto Sans"_s});
+        Note note(u"§§ 5\n第§条"_s);
+        note.client.change = [&font](StyledParagraph &paragraph) {
+            paragraph.restyle({0, paragraph.text().size()}, [&font](CharStyle &style) { style.font = font; });
+        };
+        note.flow.invalidateAll();
+        const auto width = [&note](qsizetype sign) { return note.flow.textRects({sign, 1}).first().width(); };
+        QCOMPARE_LT(width(1), 10);
+        QCOMPARE(width(6), 16);
+    }
+
     void indentsAreWhereTheTextBegins()
     {
         Note note(u"שלום\t\tעולם\n12"_s);
