@@ -49,6 +49,7 @@
 #include <QTranslator>
 
 #include <algorithm>
+#include <list>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -381,7 +382,8 @@ bool Application::makeRoom()
 /// Not `QApplication::quit`, which would close every window first, and each would ask.
 void Application::end(int status)
 {
-    new DiskSilence(disks()); // as long as there is anything left of the program
+    static auto &silences = *new std::list<DiskSilence>; // as long as there is anything left of the program
+    silences.emplace_back(disks());
     NoteExporter::finish();
     QApplication::exit(status);
 }
