@@ -30,6 +30,11 @@ private slots:
         add("one deletes what the other writes on", u"海へ\n山へ"_s, u"山へ"_s, u"海へ行く\n山へ"_s, u"海へ行く\n山へ"_s);
         add("the source of a line is older", u"- [ ] 部屋 7\n"_s, u"- [ ] 部屋 7 pipa next week sera\n"_s, u"- [x] 部屋 7 pipa next week sera\n"_s, u"- [x] 部屋 7 pipa next week sera\n"_s);
         add("the source is older", u"a\n"_s, u"a\n海へ行く\n本\n"_s, u"a\n海へ行く\n米\n"_s, u"a\n海へ行く\n本\n米\n"_s);
+        add("the source is older, and one ticks what the other has left", u"- [ ] Sofa"_s, u"- [x] Mia: Sofa heute"_s, u"- [ ] Mia: Sofa"_s, u"- [x] Mia: Sofa heute"_s);
+        add("the source is older, and both write on", u"文書と"_s, u"重い文書と電池と"_s, u"文書と電池と切手と"_s, u"重い文書と電池と切手と"_s);
+        add("in two sentences", u"朝は雨。昼は晴れ。"_s, u"朝は雪。昼は晴れ。"_s, u"朝は雨。昼は曇り。"_s, u"朝は雪。昼は曇り。"_s);
+        add("each deletes a line that is much like the other", u"Linux\nInstall Linux\nx"_s, u"Install Linux\nx"_s, u"Linux\nx"_s, u"x"_s);
+        add("merged already, with something deleted", u"- 海へ行って山へ行く"_s, u"- 海へ行く\n- 山の本"_s, u"- 海へ行って山へ行く\n- 山の本"_s, u"- 海へ行く\n- 山の本"_s);
         add("merged already", u"a\n"_s, u"a\n海へ\n山へ\n"_s, u"a\n海へ\n"_s, u"a\n海へ\n山へ\n"_s);
 
         add("another answer", u"何時に"_s, u"何時に5"_s, u"何時に15"_s);
@@ -52,16 +57,13 @@ private slots:
         QCOMPARE(TwoVersions::merged(source, other, one).value_or(QString()), merged); // on the other computer
     }
 
-    /// Somebody may be typing in one of them.
-    void anotherLongTextTakesNoTime()
+    void twoPeopleWriteInOneLongParagraph()
     {
-        const auto text = [](char16_t first) {
-            QString text;
-            for (int i = 0; i < 95 * 300; ++i)
-                text += i % 300 == 299 ? u'\n' : QChar(first + i * 31 % 997);
-            return text;
-        };
-        QVERIFY(!TwoVersions::merged(text(u'一'), text(u'一') + u'x', text(u'瀀')));
+        QString text;
+        for (int i = 0; i < 8000; ++i)
+            text += QChar(u'一' + i * 31 % 997);
+        const QString middle = QString(text).insert(4000, u"、海へ、"_s);
+        QCOMPARE(TwoVersions::merged(text, u"朝、"_s + text + u"、夜"_s, middle), u"朝、"_s + middle + u"、夜"_s);
     }
 
     void nobodyKnowsWhatTheyWereMadeFrom_data()

@@ -1,0 +1,231 @@
+#include "core/workspace/TextPlaces.h"
+
+#include "base/RowChanges.h"
+#include "core/markdown/MarkdownTable.h"
+#include "core/notes/NoteWords.h"
+#include "core/notes/SearchText.h"
+
+#include <QHash>
+
+#include <algorithm>
+#include <numeric>
+
+using namespace TextPlaces;
+
+namespace {
+
+using Line = TextLines::Line;
+
+/// Whether it hardly stands in two texts by chance. In Japanese, a single sign may be a word.
+bool isMuch(QStringView text)
+{
+    constexpr qsizetype few = 4;
+    return std::accumulate(text.begin(), text.end(), qsizetype(0), [](qsizetype sum, QChar unit) { return sum + (unit.script() == QChar::Script_Han ? 2 : 1); }) >= few;
+}
+
+/// How much two lines begin and end alike with, in whole words.
+struct Ends {
+    qsizetype start, end;
+
+    Ends(QStringView one, QStringView other)
+    {
+        const qsizetype most = std::min(one.size(), other.size());
+        start = std::mismatch(one.begin(), one.begin() + most, other.begin()).first - one.begin();
+        end = std::mismatch(one.rbegin(), one.rbegin() + (most - start), other.rbegin()).first - one.rbegin();
+        while (isWithinWord(one, start) || isWithinWord(other, start))
+            --start;
+        while (isWithinWord(one, one.size() - end) || isWithinWord(other, other.size() - end))
+            --end;
+    }
+    QStringView between(QStringView text) const { return text.sliced(start).chopped(end); }
+};
+
+/// The longest part that two texts share.
+struct Shared {
+    qsizetype place = 0, otherPlace = 0, size = 0;
+
+    static Shared of(QStringView one, QStringView other)
+    {
+        constexpr qsizetype patience = 20'000; // letters, for which it takes some milliseconds
+        Shared longest;
+        if (one.isEmpty() || other.isEmpty() || one.size() + other.size() > patience)
+            return longest;
+        struct Rest {
+            QStringView text;
+            bool isOther;
+        };
+        QList<Rest> rests; // in the order of the alphabet, those that begin alike stand side by side
+        for (qsizetype i = 0; i < one.size(); ++i)
+            rests.append({one.sliced(i), false});
+        for (qsizetype i = 0; i < other.size(); ++i)
+            rests.append({other.sliced(i), true});
+        std::ranges::sort(rests, [](const Rest &one, const Rest &other) { return std::pair(one.text, one.isOther) < std::pair(other.text, other.isOther); });
+        for (qsizetype i = 1; i < rests.size(); ++i) {
+            const Rest &here = rests[i - 1], &there = rests[i];
+            const qsizetype size = std::mismatch(here.text.begin(), here.text.end(), there.text.begin(), there.text.end()).first - here.text.begin();
+            if (here.isOther != there.isOther && size > longest.size)
+                longest = {one.size() - (here.isOther ? there : here).text.size(), other.size() - (here.isOther ? here : there).text.size(), size};
+        }
+        return longest;
+    }
+};
+
+/// `start`, `newStart`: where these parts of a line begin in it.
+void findLetters(QStringView old, QStringView now, qsizetype start, qsizetype newStart, Places &places)
+{
+    const auto stay = [&](qsizetype from, qsizetype to, qsizetype size) { std::iota(places.begin() + start + from, places.begin() + start + from + size, newStart + to); };
+    const Ends alike(old, now);
+    stay(0, 0, alike.start);
+    stay(old.size() - alike.end, now.size() - alike.end, alike.end);
+    const QStringView gone = alike.between(old), come = alike.between(now);
+    auto [place, newPlace, size] = Shared::of(gone, come);
+    for (; size > 0 && (isWithinWord(gone, place) || isWithinWord(come, newPlace)); --size)
+        ++place, ++newPlace;
+    while (size > 0 && (isWithinWord(gone, place + size) || isWithinWord(come, newPlace + size)))
+        --size;
+    if (!isMuch(gone.sliced(place, size)))
+        return;
+    findLetters(gone.first(place), come.first(newPlace), start + alike.start, newStart + alike.start, places);
+    findLetters(gone.sliced(place), come.sliced(newPlace), start + alike.start + place, newStart + alike.start + newPlace, places);
+}
+
+/// The letters of a line, each with those before it in its word; in Japanese, with the one before it. They soon tell how much of a line stands
+/// in another one.
+class Letters {
+public:
+    explicit Letters(QStringView line)
+    {
+        size_t before = 0;
+        for (const QChar unit : line) {
+            if (!NoteWords::isInWord(unit)) {
+                before = 0;
+                continue;
+            }
+            m_letters.append(before * 31 + unit.unicode());
+            before = SearchText::isJapanese(unit.unicode()) ? unit.unicode() : m_letters.last();
+        }
+        std::ranges::sort(m_letters);
+    }
+    qsizetype count() const { return m_letters.size(); }
+    qsizetype countIn(const Letters &other) const
+    {
+        qsizetype count = 0;
+        for (auto here = m_letters.cbegin(), there = other.m_letters.cbegin(); here != m_letters.cend() && there != other.m_letters.cend();) {
+            const size_t letter = std::min(*here, *there);
+            const bool isHere = *here == letter, isThere = *there == letter;
+            count += isHere && isThere;
+            here += isHere;
+            there += isThere;
+        }
+        return count;
+    }
+
+private:
+    QList<size_t> m_letters;
+};
+
+/// Among lines that aren't there any more, or are new: those that somebody has only changed.
+void findChanged(const QList<Line> &old, const QList<Line> &now, qsizetype start, qsizetype newStart, Places &places)
+{
+    const auto letters = [](const QList<Line> &lines) {
+        QList<Letters> letters;
+        for (const Line &line : lines)
+            letters.append(Letters(line.text));
+        return letters;
+    };
+    const QList<Letters> before = letters(old), after = letters(now);
+    const auto stay = [&](qsizetype i, qsizetype j) {
+        if (before[i].count() + after[j].count() == 0)
+            return qsizetype(isTableRule(old[i].text) && isTableRule(now[j].text));
+        const qsizetype count = before[i].countIn(after[j]);
+        const qsizetype all = std::min(before[i].count(), after[j].count());
+        return 2 * count < all || (count == 1 && all > 1) ? 0 : count; // it is rather another line
+    };
+    QList<QList<qsizetype>> most(old.size() + 1, QList<qsizetype>(now.size() + 1, 0)); // letters that can stay, from these lines on
+    for (qsizetype i = old.size() - 1; i >= 0; --i) {
+        for (qsizetype j = now.size() - 1; j >= 0; --j)
+            most[i][j] = std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + stay(i, j)});
+    }
+    for (qsizetype i = 0, j = 0; i < old.size() && j < now.size();) {
+        if (most[i][j] == most[i + 1][j])
+            ++i;
+        else if (most[i][j] == most[i][j + 1])
+            ++j;
+        else
+            places[start + i++] = newStart + j++;
+    }
+}
+
+} // namespace
+
+TextLines::TextLines(QStringView text)
+{
+    qsizetype above = 0;
+    for (qsizetype start = 0; start < text.size();) {
+        const qsizetype lineFeed = text.indexOf(u'\n', start), lineEnd = lineFeed < 0 ? text.size() : lineFeed;
+        if (!text.sliced(start, lineEnd - start).trimmed().isEmpty()) {
+            lines.append({text.sliced(above, start - above), text.sliced(start, lineEnd - start)});
+            above = lineEnd + 1;
+        }
+        start = lineEnd + 1;
+    }
+    end = text.sliced(std::clamp<qsizetype>(above - 1, 0, text.size()));
+}
+
+std::optional<Places> TextPlaces::lines(const QList<Line> &old, const QList<Line> &now)
+{
+    if (old.isEmpty() || now.isEmpty())
+        return Places(old.size(), -1);
+    constexpr int most = 500; // versions that differ in more lines are other texts
+    QHash<QStringView, qint64> known;
+    const auto numbered = [&known](const QList<Line> &lines) {
+        QList<qint64> numbers;
+        for (const Line &line : lines)
+            numbers.append(known.contains(line.text) ? known.value(line.text) : *known.insert(line.text, known.size()));
+        return numbers;
+    };
+    const QList<qint64> before = numbered(old), after = numbered(now);
+    const auto changes = RowChanges::between(before, after, most);
+    if (!changes)
+        return {};
+    Places places(old.size(), -1);
+    auto removed = changes->removed.cbegin(), inserted = changes->inserted.cbegin();
+    for (qsizetype i = 0, j = 0; i < old.size() || j < now.size();) {
+        const qsizetype start = i, newStart = j;
+        for (; removed != changes->removed.cend() && *removed == i; ++removed)
+            ++i;
+        for (; inserted != changes->inserted.cend() && *inserted == j; ++inserted)
+            ++j;
+        if (i > start && j > newStart)
+            findChanged(old.sliced(start, i - start), now.sliced(newStart, j - newStart), start, newStart, places);
+        if (i < old.size())
+            places[i++] = j++;
+    }
+    return places;
+}
+
+Places TextPlaces::letters(QStringView old, QStringView now)
+{
+    Places places(old.size(), -1);
+    const auto [shorter, longer] = std::minmax(old, now, [](QStringView one, QStringView other) { return one.size() < other.size(); });
+    if (longer.startsWith(shorter) && !shorter.isEmpty() && !shorter.back().isNumber()) { // perhaps somebody was in the middle of a word
+        std::iota(places.begin(), places.begin() + shorter.size(), 0);
+        return places;
+    }
+    findLetters(old, now, 0, 0, places);
+    return places;
+}
+
+bool TextPlaces::areAlike(QStringView one, QStringView other)
+{
+    const Shared shared = Shared::of(one, other);
+    return isMuch(one.sliced(shared.place, shared.size));
+}
+
+bool TextPlaces::isWithinWord(QStringView text, qsizetype place)
+{
+    const auto isInWord = [](QChar unit) { return NoteWords::isInWord(unit) && !SearchText::isJapanese(unit.unicode()); };
+    return place > 0 && place < text.size() && isInWord(text[place - 1]) && isInWord(text[place]);
+}
+
+bool TextPlaces::isTableRule(QStringView line) { return line.contains(u'|') && std::ranges::all_of(MarkdownTable::cells(line), MarkdownTable::isRule); }
