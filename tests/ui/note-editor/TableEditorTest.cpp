@@ -281,13 +281,16 @@ private slots:
             note.open(cell);
             note.cell().insertText(u"新"_s);
         }
-        for (const bool redoes : {false, true}) {
-            for (qsizetype i = 0; i < written.size(); ++i) {
-                const Cell cell = written[redoes ? i : written.size() - 1 - i];
-                note.editor.tables().undo(redoes);
-                QCOMPARE(note.table().table().rows[cell.row][cell.column], redoes ? u"x新"_s : u"x"_s);
-                QVERIFY(note.view().visiblePart().contains(note.middleOf(cell) - QPoint(int(note.table().scrolled()), 0)));
-                QCOMPARE(note.editor.tables().cell(), written.last());
+        for (const bool isInCell : {true, false}) {
+            isInCell ? void() : note.editor.tables().leave(true);
+            for (const Command command : {Command::undo, Command::redo}) {
+                for (qsizetype i = 0; i < written.size(); ++i) {
+                    const Cell cell = written[command == Command::redo ? i : written.size() - 1 - i];
+                    QVERIFY(Commands::send(command, isInCell ? &note.cell() : &note.view()));
+                    QCOMPARE(note.table().table().rows[cell.row][cell.column], command == Command::redo ? u"x新"_s : u"x"_s);
+                    QVERIFY(note.view().visiblePart().contains(note.middleOf(cell) - QPoint(int(note.table().scrolled()), 0)));
+                    QCOMPARE(note.editor.tables().cell(), isInCell ? std::optional(written.last()) : std::nullopt);
+                }
             }
         }
     }

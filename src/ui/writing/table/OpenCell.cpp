@@ -214,18 +214,19 @@ void OpenCell::showHits()
     m_surface->flow().setHighlights(hits ? hits(m_cell) : QList<TextHighlight>());
 }
 
-void OpenCell::scrollTo(Cell cell)
+void OpenCell::scrollTo(DrawnTable &table, Cell cell)
 {
-    const PlacedBlock *placed = m_table ? m_host.blocks().find(*m_table) : nullptr;
+    const PlacedBlock *placed = m_host.blocks().find(table);
     const auto frame = placed ? DrawnBlocks::frame(note().flow(), *placed) : std::nullopt;
     if (!frame)
         return;
-    const QRectF inTable = m_table->grid().rect(cell);
-    if (m_table->scrollTo(std::min(inTable.left(), std::max(m_table->scrolled(), inTable.right() - frame->width())))) {
-        m_host.blocks().redraw(*m_table);
+    const QRectF inTable = table.grid().rect(cell);
+    if (table.scrollTo(std::min(inTable.left(), std::max(table.scrolled(), inTable.right() - frame->width())))) {
+        m_host.blocks().redraw(table);
         place();
     }
-    const QRectF all = inTable.translated(frame->topLeft() + note().textOrigin() - QPointF(m_table->scrolled(), 0)).adjusted(0, -24, 0, 24); // with its handles
-    const bool fits = cell != m_cell || all.height() <= note().visiblePart().height();
+    const QRectF all = inTable.translated(frame->topLeft() + note().textOrigin() - QPointF(table.scrolled(), 0)).adjusted(0, -24, 0, 24); // with its handles
+    const bool isOpen = m_table.get() == &table && m_cell == cell;
+    const bool fits = !isOpen || all.height() <= note().visiblePart().height();
     note().scrollRectToVisible(fits ? all : m_surface->caretRect().translated(m_surface->pos()).adjusted(0, -24, 0, 24));
 }

@@ -43,8 +43,8 @@ public:
     void follow();
     /// The cell lies where the grid has it, and the grid gives it the height that it needs.
     void place();
-    /// Any cell of the table.
-    void scrollTo(Cell cell);
+    /// To any cell of any table.
+    void scrollTo(DrawnTable &table, Cell cell);
     /// Once nobody writes in a table any longer, its columns fit what is in them.
     void settle();
 

@@ -26,13 +26,13 @@ bool isFree(const EditorHost &host, const StructureLine &line)
     return line.contentLength == 0 && (line.length == 0 || host.lineAt(line.end()).contentLength == 0);
 }
 
-/// The first cell that says something else now; the given one unless only others do.
-MarkdownTable::Cell changedCell(MarkdownTable::Cell cell, const QList<QStringList> &before, const QList<QStringList> &now)
+/// The first cell that says something else now; the last row where some are gone from the end.
+MarkdownTable::Cell firstChange(const QList<QStringList> &before, const QList<QStringList> &now)
 {
-    if (before.size() != now.size() || before.first().size() != now.first().size() || before[cell.row][cell.column] != now[cell.row][cell.column])
-        return cell;
     const auto [old, changed] = std::ranges::mismatch(before, now);
-    return changed == now.end() ? cell : MarkdownTable::Cell{changed - now.begin(), std::ranges::mismatch(*old, *changed).in2 - changed->begin()};
+    if (old == before.end() || changed == now.end())
+        return {std::min(changed - now.begin(), now.size() - 1), 0};
+    return {changed - now.begin(), std::min(std::ranges::mismatch(*old, *changed).in2 - changed->begin(), changed->size() - 1)};
 }
 
 } // namespace
@@ -88,7 +88,7 @@ bool TableEditor::open(DrawnTable &table, Cell cell, Caret caret, bool takesInpu
     const Caret side = line && line->layout->isRightToLeft() ? Caret::Right : Caret::Left; // where it begins
     surface.setSelectedRange(caret == Caret::All ? TextRange{0, length} : TextRange{caret == Caret::Start || caret == side ? 0 : length, 0});
     if (caret != Caret::AtPointer)
-        m_open.scrollTo(cell);
+        m_open.scrollTo(table, cell);
     return true;
 }
 
@@ -250,11 +250,28 @@ void TableEditor::undo(bool redoes)
         const QList<QStringList> &rows = m_open.table()->table().rows;
         if (rows.size() > before.rows.size()) // a row came back: people go on there
             goTo({std::ranges::mismatch(rows, before.rows).in1 - rows.begin(), m_open.cell().column}, Caret::End);
-        return m_open.scrollTo(changedCell(m_open.cell(), before.rows, rows));
+        const Cell cell = m_open.cell();
+        const bool isElsewhere = rows.size() == before.rows.size() && rows[cell.row].value(cell.column) == before.rows[cell.row].value(cell.column);
+        return m_open.scrollTo(*m_open.table(), isElsewhere ? firstChange(before.rows, rows) : cell);
     }
     // It was about something else: that is where people look next.
     goInto(*selection);
     note().scrollRangeToVisible(*selection);
+}
+
+/// The note's caret only knows where a table begins, and that may be far from what changes in it.
+void TableEditor::undoInNote(bool redoes)
+{
+    QHash<const DrawnBlock *, QList<QStringList>> before;
+    for (const PlacedBlock &placed : m_host.blocks().all()) {
+        if (const auto *table = dynamic_cast<const DrawnTable *>(placed.block.get()))
+            before.insert(table, table->table().rows);
+    }
+    redoes ? note().redo() : note().undo();
+    DrawnTable *const table = note().selectedRange().isEmpty() ? tableAt(note().selectedRange().location) : nullptr;
+    const auto rows = before.constFind(table);
+    if (rows != before.cend() && *rows != table->table().rows)
+        m_open.scrollTo(*table, firstChange(*rows, table->table().rows));
 }
 
 // Rows and columns
@@ -366,6 +383,10 @@ bool TableEditor::performCommand(Command command)
         return Commands::send(command, m_open.surface());
     if (m_selection.performCommand(command))
         return true;
+    if (command == Command::undo || command == Command::redo) {
+        undoInNote(command == Command::redo);
+        return true;
+    }
     if (command == Command::mdInsertTable) {
         if (const auto start = m_writer.insertEmpty())
             enterAt(*start, {});

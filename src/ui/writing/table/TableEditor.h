@@ -99,6 +99,7 @@ private:
     std::optional<InlineSpan> linkFor(const Click &click) const;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
+    void undoInNote(bool redoes);
     bool finishTyped();
     bool enterVertically(bool down);
     void enterAt(qsizetype start, Cell cell);
