@@ -217,8 +217,6 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         return 0;
     }
     const int back = exchange(item, there);
-    if (back == ENOENT) // whoever has moved the file in this moment meant what had stood there
-        exchange(item, QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(*m_open)));
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
     if (back != 0 && back != ENOENT)
         return back;
