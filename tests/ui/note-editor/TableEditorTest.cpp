@@ -281,6 +281,9 @@ private slots:
             note.open(cell);
             note.cell().insertText(u"新"_s);
         }
+        note.editor.tables().perform(TableOperation::AlignRight);
+        note.editor.tables().undo(false); // no cell says anything else then
+        QVERIFY(note.view().visiblePart().contains(note.middleOf(written.last()) - QPoint(int(note.table().scrolled()), 0)));
         for (const bool isInCell : {true, false}) {
             isInCell ? void() : note.editor.tables().leave(true);
             for (const Command command : {Command::undo, Command::redo}) {

@@ -251,7 +251,7 @@ void TableEditor::undo(bool redoes)
         if (rows.size() > before.rows.size()) // a row came back: people go on there
             goTo({std::ranges::mismatch(rows, before.rows).in1 - rows.begin(), m_open.cell().column}, Caret::End);
         const Cell cell = m_open.cell();
-        const bool isElsewhere = rows.size() == before.rows.size() && rows[cell.row].value(cell.column) == before.rows[cell.row].value(cell.column);
+        const bool isElsewhere = rows != before.rows && rows.size() == before.rows.size() && rows[cell.row].value(cell.column) == before.rows[cell.row].value(cell.column);
         return m_open.scrollTo(*m_open.table(), isElsewhere ? firstChange(before.rows, rows) : cell);
     }
     // It was about something else: that is where people look next.
