@@ -16,13 +16,6 @@ namespace {
 
 using Line = TextLines::Line;
 
-/// Whether it hardly stands in two texts by chance. In Japanese, a single sign may be a word.
-bool isMuch(QStringView text)
-{
-    constexpr qsizetype few = 4;
-    return std::accumulate(text.begin(), text.end(), qsizetype(0), [](qsizetype sum, QChar unit) { return sum + (unit.script() == QChar::Script_Han ? 2 : 1); }) >= few;
-}
-
 /// How much two lines begin and end alike with, in whole words.
 struct Ends {
     qsizetype start, end;
@@ -214,6 +207,12 @@ Places TextPlaces::letters(QStringView old, QStringView now)
     }
     findLetters(old, now, 0, 0, places);
     return places;
+}
+
+bool TextPlaces::isMuch(QStringView text)
+{
+    constexpr qsizetype few = 4;
+    return std::accumulate(text.begin(), text.end(), qsizetype(0), [](qsizetype sum, QChar unit) { return sum + (unit.script() == QChar::Script_Han ? 2 : 1); }) >= few;
 }
 
 bool TextPlaces::areAlike(QStringView one, QStringView other)

@@ -28,7 +28,9 @@ std::optional<Places> lines(const QList<TextLines::Line> &old, const QList<TextL
 /// Of one line, in whole words.
 Places letters(QStringView old, QStringView now);
 
-/// Whether two texts share more than what stands in any two by chance.
+/// Whether it hardly stands in two texts by chance. In Japanese, a single sign may be a word.
+bool isMuch(QStringView text);
+/// Whether two texts share as much.
 bool areAlike(QStringView one, QStringView other);
 /// Nobody writes blanks between Japanese words: there, any letter may begin one.
 bool isWithinWord(QStringView text, qsizetype place);

@@ -145,14 +145,25 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
     return {};
 }
 
-/// What both versions have alike of a line. Blanks between words that one of them has added are his, too.
+/// What both versions have alike of a line, but for what new words have in common by chance, as blanks and brackets around them.
 Places sharedLetters(QStringView one, QStringView other)
 {
     Places shared = letters(one, other);
     const qsizetype firstWord = std::ranges::find_if(one, NoteWords::isInWord) - one.begin();
-    for (qsizetype i = one.size() - 1; --i > firstWord;) {
-        if (!NoteWords::isInWord(one[i]) && shared[i + 1] != shared[i] + 1)
-            shared[i] = -1;
+    qsizetype place = 0, otherPlace = 0; // behind what they had alike last
+    for (qsizetype start = 0, end = 0; start < one.size(); start = end) {
+        for (end = start + 1; end < one.size() && shared[start] >= 0 && shared[end] == shared[end - 1] + 1;)
+            ++end;
+        if (shared[start] < 0)
+            continue;
+        qsizetype last = end;
+        while (last < one.size() && last > std::max(start, firstWord + 1) && !NoteWords::isInWord(one[last - 1]))
+            --last;
+        if (start > place && shared[start] > otherPlace && !isMuch(one.sliced(start, last - start)))
+            last = start;
+        if (last > start)
+            place = last, otherPlace = shared[last - 1] + 1;
+        std::fill(shared.begin() + last, shared.begin() + end, -1);
     }
     return shared;
 }
