@@ -118,7 +118,9 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
 {
     MountedDisks::remember(AppSettings::disks.value(), AppSettings::vaults.value());
     connect(&m_pins, &Pins::changed, this, &Workspace::pinsChanged);
-    connect(&m_pins, &Pins::changed, this, &Workspace::followLatePins);
+    m_latePins.setSingleShot(true);
+    connect(&m_pins, &Pins::changed, this, [this] { m_latePins.start(LateVersions::patience); });
+    connect(&m_latePins, &QTimer::timeout, this, &Workspace::followLatePins);
     connect(&m_list, &NoteList::searchApplied, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::activeChanged, this, &Workspace::markSearchHits);
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
@@ -514,16 +516,26 @@ void Workspace::follow(const QList<FileMover::Moved> &items, const QStringList &
     emit itemsMoved(items);
 }
 
+/// Pins may arrive before their notes. Mostly the other computer lets them follow itself, unless the program has ended there.
 void Workspace::followLatePins()
 {
-    QList<FileMover::Moved> moves;
+    QList<FileMover::Moved> late;
     for (const QString &pin : m_pins.all()) {
         const QString note = m_root + u'/' + pin, place = m_library.note(note) ? QString() : m_lateVersions.place(note);
-        if (m_library.note(place))
-            moves.append({note, SystemFolders::isPutAway(place, m_root) ? QString() : place});
+        if (!place.isEmpty() && !SystemFolders::isPutAway(place, m_root))
+            late.append({note, place});
     }
-    if (!moves.isEmpty())
-        m_pins.move(moves);
+    if (late.isEmpty())
+        return;
+    const auto look = [late]() mutable {
+        late.removeIf([](const FileMover::Moved &pin) { return !FoundMoves::isGone(pin.from) || !FileNames::isTaken(pin.to); });
+        return late;
+    };
+    m_files.async(look, m_events.get(), [this](QList<FileMover::Moved> late) {
+        late.removeIf([this](const FileMover::Moved &pin) { return m_lateVersions.place(pin.from) != pin.to; }); // it has moved on meanwhile
+        if (!late.isEmpty())
+            m_pins.move(late);
+    });
 }
 
 void Workspace::left(const QList<FileMover::Moved> &items, std::shared_ptr<MoveRecord> record)

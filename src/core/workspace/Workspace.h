@@ -18,6 +18,7 @@
 
 #include <QObject>
 #include <QStringList>
+#include <QTimer>
 
 /// The open workspace folder: what it holds, what of it is listed, and which notes are open.
 ///
@@ -172,6 +173,7 @@ private:
     NoteLibrary m_library;
     Attachments m_attachments{m_library};
     Pins m_pins{m_files};
+    QTimer m_latePins; ///< until what belongs to them has come, too
     NoteList m_list{m_library, m_pins, m_files};
     OpenNotes m_openNotes{{m_questions, m_library, m_list, m_pins, m_files}};
     LateVersions m_lateVersions{m_library, m_openNotes};

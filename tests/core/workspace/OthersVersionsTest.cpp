@@ -1,5 +1,4 @@
 #include "base/FileDates.h"
-#include "core/notes/PinStore.h"
 #include "tests/core/workspace/OpenFolder.h"
 
 #include <QDir>
@@ -234,18 +233,6 @@ private slots:
         QTRY_COMPARE(read(u"旅.md"_s), u"# 旅\n本文\n海へ行く支度をすると山へ"_s);
         QCOMPARE(active(), u"旅.md"_s);
         QVERIFY(!notes().active()->hasUnsavedProblem());
-    }
-
-    void pinsFollowWhatMovedBeforeTheOtherComputerHeardOfIt()
-    {
-        write(u"n.md"_s, u"# n\n本文\n"_s);
-        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
-        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
-        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
-        QTRY_VERIFY(m_workspace->library().note(path(u"資料/n.md"_s)));
-        PinStore::save({u"n.md"_s, u"b.md"_s}, m_workspace->root());
-        QTRY_COMPARE(PinStore::load(m_workspace->root()), (QSet<QString>{u"資料/n.md"_s, u"b.md"_s}));
-        QVERIFY(m_workspace->isPinned(path(u"資料/n.md"_s)));
     }
 
     void linksFollowAgainInWhatAnotherComputerWroteBeforeItHeardOfAMove()

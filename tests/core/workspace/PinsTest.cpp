@@ -1,0 +1,82 @@
+#include "base/FileDates.h"
+#include "core/notes/PinStore.h"
+#include "tests/core/workspace/OpenFolder.h"
+
+/// Pins go with their notes, and stay with them, whatever lay there before.
+class PinsTest : public OpenFolder {
+    Q_OBJECT
+
+    bool isListed(const QString &name) const { return m_workspace->library().note(path(name)); }
+    /// Also when nothing more is about to happen to it.
+    void onlyPinIs(const QString &name) const
+    {
+        QTRY_VERIFY(isListed(name) && m_workspace->isPinned(path(name)));
+        QTest::qWait(600);
+        QTRY_COMPARE(PinStore::load(m_workspace->root()), QSet<QString>{name});
+    }
+    void retitle(const QString &name, const QString &title) const
+    {
+        open(name);
+        m_editor->setText(u"# %1\n本文"_s.arg(title));
+        m_editor->moveCaret(m_editor->displayedText().size());
+    }
+
+private slots:
+    void init()
+    {
+        openFolder();
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000})); // else no other computer can know it
+        QTRY_VERIFY(isListed(u"n.md"_s));
+    }
+    void cleanup() { m_workspace.reset(); }
+
+    void aPinGoesThereAndBackWithItsNote()
+    {
+        m_workspace->setPinned({path(u"n.md"_s)}, true);
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        onlyPinIs(u"資料/n.md"_s);
+        m_workspace->undoManager().undo();
+        onlyPinIs(u"n.md"_s);
+        retitle(u"n.md"_s, u"予算"_s);
+        onlyPinIs(u"予算.md"_s);
+        retitle(u"予算.md"_s, u"n"_s);
+        onlyPinIs(u"n.md"_s);
+    }
+
+    void aPinStaysWithANoteThatHasTheNameOfOneThatMoved()
+    {
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(isListed(u"資料/n.md"_s));
+        PinStore::save({u"n.md"_s}, m_workspace->root()); // another computer has made a new one, whose pin comes first
+        QTRY_VERIFY(m_workspace->isPinned(path(u"n.md"_s)));
+        write(u"n.md"_s, u"# n\n今週すること\n"_s);
+        onlyPinIs(u"n.md"_s);
+    }
+
+    void aPinFollowsItsNoteThatMovedBeforeAnotherComputerHeardOfIt_data()
+    {
+        QTest::addColumn<bool>("isClosed");
+        QTest::newRow("at once") << false;
+        QTest::newRow("while the program was closed") << true;
+    }
+    void aPinFollowsItsNoteThatMovedBeforeAnotherComputerHeardOfIt()
+    {
+        QFETCH(bool, isClosed);
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_VERIFY(isListed(u"資料/n.md"_s));
+        const QString root = m_workspace->root();
+        if (isClosed)
+            m_workspace.reset();
+        PinStore::save({u"n.md"_s, u"b.md"_s}, root);
+        if (isClosed) {
+            m_workspace = std::make_unique<Workspace>(m_nobody);
+            QVERIFY(m_workspace->openFolder(root));
+        }
+        QTRY_COMPARE(PinStore::load(root), (QSet<QString>{u"資料/n.md"_s, u"b.md"_s}));
+        QVERIFY(m_workspace->isPinned(path(u"資料/n.md"_s)));
+    }
+};
+
+QTEST_GUILESS_MAIN(PinsTest)
+#include "PinsTest.moc"
