@@ -4,6 +4,8 @@
 #include "core/markdown/Mentions.h"
 #include "core/notes/SearchText.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <tuple>
 
@@ -81,4 +83,13 @@ bool NoteWords::areTogetherIn(const NoteWords &other) const
         next = otherEnd;
     }
     return true;
+}
+
+bool NoteWords::resemble(const NoteWords &other) const
+{
+    QHash<QString, qsizetype> counts;
+    for (const QString &word : m_words)
+        ++counts[word];
+    const qsizetype shared = std::ranges::count_if(other.m_words, [&counts](const QString &word) { return counts.value(word) > 0 && counts[word]-- > 0; });
+    return shared > 0 && 2 * shared >= std::min(size(), other.size());
 }

@@ -23,6 +23,8 @@ public:
     bool areIn(const NoteWords &other) const;
     /// Whether it stands in the other one in few pieces: then hardly by chance, however long that is.
     bool areTogetherIn(const NoteWords &other) const;
+    /// Whether the shorter one of both shares half its words with the other: perhaps somebody has changed some.
+    bool resemble(const NoteWords &other) const;
     /// Whether the other one begins with it.
     bool begin(const NoteWords &other) const { return size() <= other.size() && other.m_words.first(size()) == m_words; }
 

@@ -85,11 +85,14 @@ LateVersions::LateVersions(NoteLibrary &library, OpenNotes &openNotes)
             if (root != m_root)
                 return;
             m_moves.add(moves, notes);
+            for (const FileMover::Moved &item : moves)
+                m_returned.remove(item.from);
             keep();
         };
         m_isRead ? add() : void(m_queue.async([] {}, this, add)); // after what moved before the program ended last time
     });
     connect(&library, &NoteLibrary::loadingChanged, this, [this] { m_library.isLoading() ? open() : lookAround(); });
+    connect(&library, &NoteLibrary::lookedThrough, this, &LateVersions::lookAmong); // of what comes with a new folder, nobody tells one by one
 }
 
 void LateVersions::open()
@@ -98,6 +101,7 @@ void LateVersions::open()
         return;
     m_root = m_library.root();
     m_moves = {};
+    m_returned.clear();
     m_isRead = false;
     const auto read = [root = m_root] { return RecentMoves::read(StateFile::read(StateFile::path(root, movesName)).array(), root); };
     m_queue.async(read, this, [this, root = m_root](const RecentMoves &moves) {
@@ -129,12 +133,20 @@ void LateVersions::othersMoved(const QList<FileMover::Moved> &items)
 
 void LateVersions::lookAround()
 {
-    QSet<QString> notes = m_moves.places();
-    for (const NoteSummary &note : m_library.notes()) {
+    look(m_moves.places());
+    lookAmong(m_library.notes());
+}
+
+void LateVersions::lookAmong(const QList<NoteSummary> &notes)
+{
+    QSet<QString> versions;
+    for (const NoteSummary &note : notes) {
         if (CloudConflicts::noteOf(note->path))
-            notes.insert(note->path);
+            versions.insert(note->path);
     }
-    look(notes);
+    look(versions);
+    if (!m_moves.isEmpty())
+        m_queue.async([notes, moves = m_moves] { return moves.perhapsMovedTwice(notes); }, this, [this](const QSet<QString> &come) { look(come); });
 }
 
 QString LateVersions::place(const QString &note) const
@@ -164,9 +176,13 @@ void LateVersions::find(QSet<QString> notes)
     if (m_moves.isEmpty())
         return;
     const auto found = [this](const Late &late) {
-        if (late.returned.isEmpty() && late.linking.isEmpty())
+        if (late.isEmpty())
             return;
         m_linking += late.linking;
+        for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
+            if (!session(file)) // else somebody may just have made another note there
+                m_returned.insert(file, stamp.modified);
+        }
         QTimer::singleShot(arrival, this, [this, late] {
             // Nothing is held up meanwhile: whoever wants to end the program waits for what moves. Only files that are as they were are written.
             m_openNotes.links().whenSettled([this, late] { mend(late); });
@@ -174,12 +190,18 @@ void LateVersions::find(QSet<QString> notes)
     };
     for (DocumentSession *session : m_openNotes.all()) {
         const QString note = session->file();
-        if (session->editedSinceOpen() && m_moves.forget(note))
-            keep();
+        forgetIfNew(*session);
         if (notes.remove(note)) // while it isn't being saved, it is known what was written here
             session->afterWork([this, session, note, found] { session->work(finding({note}), found); });
     }
     m_queue.async(finding(notes), this, found);
+}
+
+/// Somebody has made another note where one of ours had been.
+void LateVersions::forgetIfNew(const DocumentSession &session)
+{
+    if (session.editedSinceOpen() && !m_returned.contains(session.file()) && m_moves.forget(session.file()))
+        keep();
 }
 
 std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &notes) const
@@ -195,8 +217,11 @@ std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &n
                 continue;
             }
             const auto file = stamp ? NoteFile::read(note) : std::nullopt;
+            if (!file)
+                continue;
+            late.elsewhere += MovedTwice::at(note, file->text, stamp->changed, moves);
             // What people write here may well name what isn't there yet.
-            if (file && !written.find(file->text) && !moves.namedIn(file->text).isEmpty())
+            if (!written.find(file->text) && !moves.namedIn(file->text).isEmpty())
                 late.linking.insert(note);
         }
         return late;
@@ -207,12 +232,25 @@ void LateVersions::mend(const Late &late)
 {
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
     for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
+        const DocumentSession *const open = session(file);
+        if (open)
+            forgetIfNew(*open);
         const auto known = m_moves.note(file); // unless another one was moved there
         if (!known || !isHere(file))
             continue;
         const auto written = m_openNotes.written().in(known->place);
-        const ReturnedNote note{file, *known, written ? written->source : QString(), m_library.templates()};
+        ReturnedNote note{file, *known, written ? written->source : QString(), m_library.templates()};
+        if (const auto writtenOn = m_openNotes.written().in(file); writtenOn && m_returned.contains(file))
+            note.came = {writtenOn->source, m_returned.value(file)};
         unite(file, known->place, [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, moves.since(note.known.move), all)); }, stamp);
+    }
+    for (MovedTwice note : late.elsewhere) {
+        if (!isHere(note.other))
+            continue;
+        const auto written = m_openNotes.written().in(note.here());
+        note.source = written ? written->source : QString();
+        note.templates = m_library.templates();
+        unite(note.other, note.here(), [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(moves, root, all); });
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;
@@ -277,7 +315,8 @@ void LateVersions::settle(const QString &version, const QString &note, bool mayG
     const QString place = moved ? moved->place : note;
     const NoteSummary *const known = m_library.note(place);
     const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(place, m_library.root())); // this version may be all that somebody kept
-    if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()))
+    const DocumentSession *const open = session(version);
+    if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()) || (open && open->editedSinceOpen())) // or somebody goes on with it
         return;
     unite(version, place, [second = SecondVersion{version, place, (*known)->created, m_openNotes.written(), mayGuess}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);
@@ -290,12 +329,7 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
 {
     const auto isWritten = [](const DocumentSession *open) { return open && (open->isDirty() || open->hasUnsavedProblem() || open->editor().isComposingText()); };
     DocumentSession *const here = session(file), *const there = session(place);
-    if (here && here->editedSinceOpen()) { // somebody has made another note there meanwhile
-        if (m_moves.forget(file))
-            keep();
-        return;
-    }
-    if (isWritten(here) || isWritten(there) || (here && there)) {
+    if (isWritten(here) || isWritten(there) || (here && there && there->isAtWork())) {
         m_putOff.insert(file);
         return;
     }
@@ -309,19 +343,36 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
             return Attempt{}; // another one may just have been moved there
         return Attempt{pair, pair == last ? std::nullopt : work()};
     };
-    const auto then = [this, file, place](const Attempt &attempt) {
+    const auto loan = std::make_shared<std::shared_ptr<void>>(here && there ? there->lendFile() : nullptr); // nobody saves there meanwhile
+    const auto then = [this, file, place, loan](const Attempt &attempt) {
+        loan->reset();
         m_apart.remove(file);
         if (attempt.now)
-            m_openNotes.moved(*attempt.now == file ? place : file, *attempt.now, {});
-        else if (attempt.pair.file && attempt.pair.note && !CloudConflicts::noteOf(file)) // else the drive may have failed, or somebody has to choose
+            becameOne(*attempt.now == file ? place : file, *attempt.now);
+        else if (attempt.pair.file && attempt.pair.note && m_moves.note(file)) // else the drive may have failed, or somebody has to choose
             m_apart.insert(file, attempt.pair);
         m_library.reread({file, place});
     };
     if (DocumentSession *const open = here ? here : there)
-        open->work(attempt, [then, open](const Attempt &attempt) {
+        open->work(attempt, [this, then, file, place](const Attempt &attempt) {
             then(attempt);
-            open->reloadIfChangedOnDisk();
+            for (const QString &note : {file, place}) {
+                if (DocumentSession *const open = session(note))
+                    open->reloadIfChangedOnDisk();
+            }
         });
     else
         m_queue.async(attempt, this, then);
+}
+
+void LateVersions::becameOne(const QString &gone, const QString &now)
+{
+    m_returned.remove(gone);
+    if (DocumentSession *const before = session(gone); before && session(now)) // nobody writes in the one that isn't shown
+        m_openNotes.close(before == m_openNotes.active() ? now : gone);
+    m_openNotes.moved(gone, now, {});
+    if (CloudConflicts::noteOf(gone) || SystemFolders::isPutAway(gone, m_root))
+        return;
+    emit m_library.movedElsewhere({{gone, now}}); // pins and links may have followed to there
+    m_openNotes.links().follow({{gone, now}}, {});
 }

@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/SerialQueue.h"
+#include "core/workspace/MovedTwice.h"
 #include "core/workspace/RecentMoves.h"
 #include "core/workspace/ReturnedNote.h"
 
@@ -17,8 +18,8 @@ class NoteLibrary;
 class OpenNotes;
 
 /// What other computers wrote before they heard that something was moved or renamed here. When it arrives, notes are back in their old
-/// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved. So are second
-/// versions that sync programs put beside a note.
+/// places, beside themselves, or in those that the other computer has given them, and links lead to where nothing is any more: all that is
+/// mended here, where it is known what moved. So are second versions that sync programs put beside a note.
 class LateVersions : public QObject {
 public:
     /// Both live longer.
@@ -40,12 +41,17 @@ public:
 private:
     struct Late {
         QHash<QString, FileDates::Stamp> returned = {}; ///< as they were then
+        QList<MovedTwice> elsewhere = {};
         QSet<QString> linking = {}; ///< to where something lay
+
+        bool isEmpty() const { return returned.isEmpty() && elsewhere.isEmpty() && linking.isEmpty(); }
     };
     /// What was moved in this folder before the program ended last time.
     void open();
     void keep();
+    void lookAmong(const QList<NoteSummary> &notes);
     void find(QSet<QString> notes);
+    void forgetIfNew(const DocumentSession &session);
     /// For any thread.
     std::function<Late()> finding(const QSet<QString> &notes) const;
     void mend(const Late &late);
@@ -53,6 +59,8 @@ private:
     /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay: for a note that
     /// moved, it isn't asked again before one of them has changed. `seen`: only while the file is still the same.
     void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work, const std::optional<FileDates::Stamp> &seen = {});
+    /// One of two files is gone.
+    void becameOne(const QString &gone, const QString &now);
     DocumentSession *session(const QString &note) const;
 
     NoteLibrary &m_library;
@@ -61,6 +69,7 @@ private:
     RecentMoves m_moves; ///< there
     bool m_isRead = false; ///< what moved there before the program ended last time
     QSet<QString> m_putOff; ///< notes that were in use, or whose links another program was about to follow: with the next change, they may be no more
+    QHash<QString, FileTime> m_returned; ///< notes that other computers have brought back, with their dates then: who writes on in them makes no new one
     QSet<QString> m_linking; ///< notes that others wrote, whose links are about to be mended: once, however often the drive tells of them
     struct Pair {
         QString place;

@@ -111,6 +111,8 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
         shelf.isComplete = true;
         shelf.setUnreadable(result.unreadable);
     });
+    if (result.changed)
+        emit lookedThrough(result.notes);
     if (std::exchange(m_isScanPending, false))
         refresh();
     else

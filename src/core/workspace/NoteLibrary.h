@@ -105,6 +105,8 @@ signals:
     void loadingChanged();
     /// Another program has moved these. The lists have them there already.
     void movedElsewhere(const QList<FileMover::Moved> &items);
+    /// A look through the folder has found these notes, and some have come, gone or changed since the last one.
+    void lookedThrough(const QList<NoteSummary> &notes);
 
 private:
     /// All that reads the open folder. One that is left keeps nobody waiting, however slow its drive is.

@@ -122,6 +122,43 @@ std::optional<RecentMoves::Note> RecentMoves::note(const QString &file) const
     return {};
 }
 
+QHash<QString, QList<RecentMoves::Note>> RecentMoves::perhapsAt(const QString &file, FileTime came) const
+{
+    const QString name = FileNames::fileName(file), folder = FileNames::folderOf(file);
+    QList<Note> named, renamed;
+    for (qsizetype move = 0; move < m_moves.size(); ++move) {
+        for (const auto &[from, note] : m_moves[move].notes.asKeyValueRange()) {
+            if (note.place == file)
+                return {}; // this computer has moved it there
+            if (came.nanoseconds < m_moves[move].moved.nanoseconds - young || from == file)
+                continue;
+            if (from.endsWith(name) && FileNames::fileName(from) == name)
+                named.append({note.place, note.then, m_moves[move].moved, move});
+            else if (from.startsWith(folder) && FileNames::folderOf(from) == folder)
+                renamed.append({note.place, note.then, m_moves[move].moved, move});
+        }
+    }
+    QHash<QString, QList<Note>> found;
+    for (const Note &note : named + renamed)
+        found[note.place].append(note);
+    return found;
+}
+
+QSet<QString> RecentMoves::perhapsMovedTwice(const QList<NoteSummary> &notes) const
+{
+    QSet<QString> names, folders, found;
+    for (const Move &move : m_moves) {
+        for (const QString &from : move.notes.keys())
+            names.insert(FileNames::fileName(from)), folders.insert(FileNames::folderOf(from));
+    }
+    for (const NoteSummary &note : notes) {
+        const bool hasCome = !m_moves.isEmpty() && note->stamp.changed.nanoseconds > m_moves.first().moved.nanoseconds - young;
+        if (hasCome && (names.contains(FileNames::fileName(note->path)) || folders.contains(FileNames::folderOf(note->path))))
+            found.insert(note->path);
+    }
+    return found;
+}
+
 QList<qsizetype> RecentMoves::namedIn(const QString &text) const
 {
     const QSet<QString> names = namesIn(text);

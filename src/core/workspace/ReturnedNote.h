@@ -11,6 +11,11 @@ struct ReturnedNote {
     RecentMoves::Note known;
     QString source = {}; ///< what the last words here were written into: the other computer may know no more
     QList<NoteSummary> templates = {};
+    struct Version {
+        QString text;
+        FileTime modified;
+    };
+    std::optional<Version> came = {}; ///< when somebody here has written on in it since
 
     /// Makes one note of both, in its new place; out of the trash, it comes back to where somebody wrote in it. Answers where it is now;
     /// nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.
