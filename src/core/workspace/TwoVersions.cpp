@@ -135,12 +135,13 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
     if (areAlike(one, other))
         return {}; // who has changed what?
     const auto mayFollow = [before](QStringView first, QStringView next) {
-        const bool isApart = !NoteWords::isInWord(next.front()) && next.count(u'[') == next.count(u']');
-        return (hasWords(before) && isApart) || (endsSentence(before) && endsSentence(first));
+        return (hasWords(before) && !NoteWords::isInWord(next.front()) && next.count(u'[') == next.count(u']')) || (endsSentence(before) && endsSentence(first));
     };
     for (const auto &[first, next] : {std::pair(one, other), std::pair(other, one)}) {
-        if (old.isEmpty() && hasWords(first) && hasWords(next) && mayFollow(first, next))
-            return first.toString().append(next);
+        if (!old.isEmpty() || !hasWords(first) || !hasWords(next) || !mayFollow(first, next))
+            continue;
+        const bool isApart = !before.endsWith(u' ') || first.endsWith(u' ') || next.startsWith(u' ');
+        return first.toString().append(isApart ? u""_s : u" "_s).append(next);
     }
     return {};
 }
@@ -156,13 +157,17 @@ Places sharedLetters(QStringView one, QStringView other)
             ++end;
         if (shared[start] < 0)
             continue;
-        qsizetype last = end;
+        const bool areBothNew = hasWords(one.sliced(place, start - place)) && hasWords(other.sliced(otherPlace, shared[start] - otherPlace));
+        qsizetype first = start, last = end;
         while (last < one.size() && last > std::max(start, firstWord + 1) && !NoteWords::isInWord(one[last - 1]))
             --last;
-        if (start > place && shared[start] > otherPlace && !isMuch(one.sliced(start, last - start)))
-            last = start;
-        if (last > start)
+        while (areBothNew && first < last && !NoteWords::isInWord(one[first]) && !one[first].isSpace())
+            ++first;
+        if (areBothNew && !isMuch(one.sliced(first, last - first)))
+            last = first;
+        if (last > first)
             place = last, otherPlace = shared[last - 1] + 1;
+        std::fill(shared.begin() + start, shared.begin() + first, -1);
         std::fill(shared.begin() + last, shared.begin() + end, -1);
     }
     return shared;

@@ -33,6 +33,7 @@ private slots:
         add("the source is older, and one ticks what the other has left", u"- [ ] Sofa"_s, u"- [x] Mia: Sofa heute"_s, u"- [ ] Mia: Sofa"_s, u"- [x] Mia: Sofa heute"_s);
         add("the source is older, and both write on", u"文書と"_s, u"重い文書と電池と"_s, u"文書と電池と切手と"_s, u"重い文書と電池と切手と"_s);
         add("both write something in brackets", u"- a {1}"_s, u"- a {1}{2}"_s, u"- a {1}{3}"_s, u"- a {1}{2}{3}"_s);
+        add("both put something in brackets into a line", u"- Brot und Eier"_s, u"- Brot (zwei) und Eier"_s, u"- Brot (dunkel) und Eier"_s, u"- Brot (dunkel) (zwei) und Eier"_s);
         add("both write words that end alike", u"母に電話"_s, u"母に電話、薬も"_s, u"母に電話、犬も"_s, u"母に電話、犬も、薬も"_s);
         add("in two sentences", u"朝は雨。昼は晴れ。"_s, u"朝は雪。昼は晴れ。"_s, u"朝は雨。昼は曇り。"_s, u"朝は雪。昼は曇り。"_s);
         add("each deletes a line that is much like the other", u"Linux\nInstall Linux\nx"_s, u"Install Linux\nx"_s, u"Linux\nx"_s, u"x"_s);
