@@ -410,17 +410,8 @@ bool DocumentSession::takeTheirs(const QByteArray &theirs)
         reloadIfChangedOnDisk(); // for its date
         return true;
     }
-    const QStringList known = knownTexts();
-    const auto before = std::ranges::find_if(known, [&](const QString &known) { return LinkVersions::merged(text(), known, note->text).has_value(); });
-    if (before != known.end()) {
-        takeRewritten(note->text, m_known.modified.value_or(FileTime()), [before = *before, after = note->text](const QString &text) {
-            return LinkVersions::merged(text, before, after);
-        });
-        saveNext();
-        return true;
-    }
     m_editor->flushPendingEdits();
-    const auto both = m_join && shown(note->text) == note->text ? m_join(text(), note->text) : std::nullopt;
+    const auto both = joined(note->text);
     if (!both)
         return false;
     if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news
@@ -430,6 +421,15 @@ bool DocumentSession::takeTheirs(const QByteArray &theirs)
     takeRewritten(note->text, m_known.modified.value_or(FileTime()), [&both](const QString &) { return both; });
     saveNext();
     return true;
+}
+
+std::optional<QString> DocumentSession::joined(const QString &theirs) const
+{
+    for (const QString &known : knownTexts()) {
+        if (const auto linked = LinkVersions::merged(text(), known, theirs))
+            return linked;
+    }
+    return m_join && shown(theirs) == theirs ? m_join(text(), theirs) : std::nullopt;
 }
 
 void DocumentSession::nothingToSave()

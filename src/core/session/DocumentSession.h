@@ -237,6 +237,8 @@ private:
     void fileMissing();
     /// Whether another version in the file is no conflict: nobody has typed here, or only links have followed there.
     bool takeTheirs(const QByteArray &theirs);
+    /// What both versions say together: where only links have followed there, or as `setJoin` says.
+    std::optional<QString> joined(const QString &theirs) const;
     void nothingToSave();
     void stopTimers();
     void changeText(const Change &change, const Change &again = {});

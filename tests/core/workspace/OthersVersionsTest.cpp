@@ -83,8 +83,13 @@ private slots:
         DocumentSession *const b = open(u"b.md"_s);
         MemoryEditor *const editor = m_editor;
         editor->typeAtEnd(u"まだ [[a]]"_s);
-        write(u"b.md"_s, u"# b\n[[新]] [[新]] [c](資料/c.md)\n"_s); // there, they have followed
+        const QString followed = u"# b\n[[新]] [[新]] [c](資料/c.md)\n"_s; // there
+        write(u"b.md"_s, followed);
+        editor->composition = u"あ"_s;
         b->saveNow();
+        b->finishWork();
+        QCOMPARE(read(u"b.md"_s), followed);
+        editor->composition.clear();
         QTRY_COMPARE(read(u"b.md"_s), u"# b\n[[新]] [[新]] [c](資料/c.md)\nまだ [[新]]"_s);
         QCOMPARE(editor->displayedText(), read(u"b.md"_s));
         editor->setText(u"# b\n[[ほか]] [[ほか]] [c](資料/c.md)\nまだ"_s);
