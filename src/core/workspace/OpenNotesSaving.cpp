@@ -164,8 +164,11 @@ void OpenNotes::putAway(const QStringList &places, const std::function<void()> &
 {
     save(places, [this, places, then] {
         for (DocumentSession *session : within(places)) {
-            if (!session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork()))
-                return putAway(places, then); // somebody writes on
+            if (!session->hasUnsavedProblem() && (session->isDirty() || session->isAtWork())) {
+                // Somebody writes on. Another version may have to wait until a word is composed.
+                const auto delay = session->editor().isComposingText() ? 1s : 0s;
+                return QTimer::singleShot(delay, this, [this, places, then] { putAway(places, then); });
+            }
             if (!session->hasUnsavedProblem() || session->isPutAway() || session->editor().awaitsFiles())
                 continue;
             session->putAway([ended = later(this, [this, places, then] { putAway(places, then); })] {});

@@ -148,6 +148,10 @@ private slots:
         m_editor->typeAtEnd(u"続き"_s);
         m_editor->composition = u"あ"_s;
         write(u"b.md"_s, u"# b\n海苔\n本文\n"_s);
+        const QSignalSpy changes(b, &DocumentSession::savingChanged);
+        notes().settle([] {});
+        QTest::qWait(300);
+        QVERIFY(changes.size() < 10); // nobody is kept busy meanwhile
         QVERIFY(notes().saveOrPreserveAll().isEmpty());
         QVERIFY(!b->conflict());
         QCOMPARE(read(u"b（この Mac の変更）.md"_s), u"# b\n本文\n続き"_s);
