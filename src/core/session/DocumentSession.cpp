@@ -429,7 +429,10 @@ std::optional<QString> DocumentSession::joined(const QString &theirs) const
         if (const auto linked = LinkVersions::merged(text(), known, theirs))
             return linked;
     }
-    return m_join && shown(theirs) == theirs ? m_join(text(), theirs) : std::nullopt;
+    if (!m_join || shown(theirs) != theirs)
+        return {};
+    const bool isTitleKnown = LinkVersions::titledAs(m_known.text, text()) == text(); // then theirs holds
+    return m_join(isTitleKnown ? LinkVersions::titledAs(theirs, text()) : text(), theirs);
 }
 
 void DocumentSession::nothingToSave()

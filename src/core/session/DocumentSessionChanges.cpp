@@ -175,6 +175,8 @@ void DocumentSession::changeText(const Change &change, const Change &again)
         ++m_edits;
         m_editor->replaceWholeText(*changed, again);
         m_outline.textReplaced();
+        if (!m_followsTitle)
+            adoptFollowing();
         keepUnsaved();
     }
 }

@@ -10,6 +10,7 @@
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentStore.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
@@ -533,19 +534,35 @@ void OpenNotes::followMovedFiles(const QSet<QString> &files)
     }
 }
 
-void OpenNotes::followMovedFile(DocumentSession &session)
+void OpenNotes::othersMoved(const QList<FileMover::Moved> &items)
+{
+    const MovedPaths paths(items);
+    for (DocumentSession *session : all()) {
+        const QString file = session->file(), place = paths.now(file);
+        if (place == file)
+            continue;
+        session->afterWork([this, session, file, place] { // by then, what this program moves itself has gone there
+            if (session->file() == file)
+                followMovedFile(*session, place);
+        });
+    }
+}
+
+void OpenNotes::followMovedFile(DocumentSession &session, const QString &place)
 {
     if (session.isNew())
         return;
     // Of a note that is listed, the folders surely have this spelling.
     const bool isListed = m_around.library.note(session.file());
-    const auto search = [lost = session.lost(), isListed, root = m_around.library.root()] {
+    const auto search = [lost = session.lost(), isListed, root = m_around.library.root(), place] {
         const QString &file = lost.file;
         if (presenceOf(file) != Presence::Missing) {
             const QString listed = isListed ? file : Spelling::listed(file, root);
             return listed == file ? std::nullopt : std::optional(listed);
         }
-        const auto found = lost.find(root);
+        auto found = lost.find(root);
+        if (!found && presenceOf(place) == Presence::There)
+            found = place;
         return presenceOf(file) != Presence::Missing ? std::nullopt : found; // it may have been about to be written anew
     };
     m_around.files.async(search, &session, [this, &session, before = session.file()](const std::optional<QString> &file) {

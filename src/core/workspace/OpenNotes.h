@@ -122,6 +122,8 @@ public:
     void followMovedFiles();
     /// The same when only these notes came, went or changed.
     void followMovedFiles(const QSet<QString> &files);
+    /// Another program has moved these, and somebody may have written on in them: open notes go along when their files are gone.
+    void othersMoved(const QList<FileMover::Moved> &items);
     /// Reads those again whose file changed.
     void reloadChanged();
     void reloadChanged(const QSet<QString> &files);
@@ -161,7 +163,8 @@ private:
     void save(const QList<DocumentSession *> &sessions, const std::function<void(DocumentSession &)> &saved, const std::function<void()> &then);
     void saveAndName(DocumentSession &session);
     void saved(DocumentSession &session);
-    void followMovedFile(DocumentSession &session);
+    /// `place`: where it surely lies unless it is found elsewhere.
+    void followMovedFile(DocumentSession &session, const QString &place = {});
     void followRespelt();
     bool follow(DocumentSession &session, const QString &newFile);
 

@@ -127,6 +127,7 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
     connect(&m_library, &NoteLibrary::movedElsewhere, this, [this](QList<FileMover::Moved> items) {
+        m_openNotes.othersMoved(items);
         items.removeIf([this](const FileMover::Moved &item) { return SystemFolders::isPutAway(item.to, m_root); });
         if (!items.isEmpty() && !m_openNotes.links().isMoving()) // else it may have been this program
             followOthers(items, Library::KnowsIt);

@@ -244,6 +244,36 @@ private slots:
         QVERIFY(!notes().active()->hasUnsavedProblem());
     }
 
+    void followsANoteThatSomebodyMovedAndWroteOnIn_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<QString>("typed");
+        QTest::newRow("moved") << u"資料/n.md"_s << u""_s;
+        QTest::newRow("moved while somebody types") << u"資料/n.md"_s << u"、傘も"_s;
+        QTest::newRow("archived") << u"_Archive/n.md"_s << u""_s;
+        QTest::newRow("retitled") << u"旅.md"_s << u""_s;
+        QTest::newRow("retitled while somebody types") << u"旅.md"_s << u"、傘も"_s;
+    }
+    void followsANoteThatSomebodyMovedAndWroteOnIn()
+    {
+        QFETCH(QString, place);
+        QFETCH(QString, typed);
+        const auto text = [](const QString &title) { return u"# "_s + title + u"\n海へ行く支度をする\n水筒と帽子"_s; };
+        write(u"n.md"_s, text(u"n"_s));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        DocumentSession *const n = open(u"n.md"_s);
+        if (!typed.isEmpty())
+            m_editor->typeAtEnd(typed);
+        const QString now = text(NotePaths::baseName(place));
+        write(place, QString(now).replace(u"海へ"_s, u"海へ三時に"_s));
+        QVERIFY(QFile::remove(path(u"n.md"_s)));
+        QTRY_COMPARE(n->file(), path(place));
+        QTRY_COMPARE(read(place), QString(now).replace(u"海へ"_s, u"海へ三時に"_s) + typed);
+        QTRY_COMPARE(m_editor->displayedText(), read(place));
+        QVERIFY(!n->hasUnsavedProblem() && n->followsTitle());
+        QCOMPARE(read(u"n.md"_s), u"(none)"_s);
+    }
+
     void linksFollowAgainInWhatAnotherComputerWroteBeforeItHeardOfAMove()
     {
         write(u"b.md"_s, u"# b\n[[a]] [a](a.md)\n"_s);
