@@ -468,6 +468,7 @@ void OpenNotes::moved(const QString &from, const QString &to, const QStringList 
             continue;
         const QString before = session->file();
         session->follow(NotePaths::moved(before, from, to));
+        closeSecond(session->file());
         if (session->followsTitle() && NotePaths::baseName(session->file()) == NotePaths::baseName(before))
             saveAndName(*session); // nobody types its title any more
     }
@@ -576,10 +577,11 @@ bool OpenNotes::follow(DocumentSession &session, const QString &newFile)
 {
     const QString relative = u'/' + NotePaths::relative(newFile, m_around.library.root());
     const bool isHidden = relative.contains("/."_L1) && !SystemFolders::contains(SystemFolders::trash, QStringView(relative).sliced(1));
-    if (!NotePaths::isNote(newFile) || isHidden || find(newFile) != m_sessions.end())
+    if (!NotePaths::isNote(newFile) || isHidden)
         return false;
     const QString before = session.file();
     session.follow(newFile);
+    closeSecond(newFile);
     emit noteMoved(before, newFile);
     return true;
 }

@@ -154,6 +154,8 @@ private:
     /// Saves and closes the oldest notes while too many are open.
     void closeOldest();
     void close(DocumentSession &session);
+    /// Somebody may have opened a note in its new place before it was gone from the old one: from now on it is open once, as people see it.
+    void closeSecond(const QString &note);
     bool discardIfUntouched(DocumentSession &session);
     void step(QString (NoteHistory::*step)(const QString &));
     void pruneHistory();

@@ -21,6 +21,9 @@ std::shared_ptr<void> later(OpenNotes *notes, const std::function<void()> &work)
     return {nullptr, [notes = QPointer(notes), work](void *) { SerialQueue::onMainThread(notes.data(), work); }};
 }
 
+/// Without waiting for a drive when that was done before.
+bool isKept(DocumentSession &session) { return session.isPutAway() ? session.preserveUnsaved() : session.saveOrPreserve(); }
+
 } // namespace
 
 void OpenNotes::saveAndName(DocumentSession &session)
@@ -94,7 +97,7 @@ QStringList OpenNotes::saveOrPreserveAll()
     }
     QStringList lost;
     for (DocumentSession *session : all()) {
-        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve()))
+        if (!isKept(*session))
             lost.append(session->file());
         else if (!m_titles.isPutOff(*session)) // else its drive still fails, and the next start sees to the name
             m_titles.follow(*session, true);
@@ -219,11 +222,27 @@ std::optional<FileError> OpenNotes::close(const QString &place, Loans *loans)
             loans->append(session->lendFile());
             continue;
         }
-        if (!(session->isPutAway() ? session->preserveUnsaved() : session->saveOrPreserve())) {
+        if (!isKept(*session)) {
             unsafe = session->whyUnsafe();
             continue;
         }
         close(*session);
     }
     return unsafe;
+}
+
+void OpenNotes::closeSecond(const QString &note)
+{
+    QList<DocumentSession *> open = all();
+    open.removeIf([&note](const DocumentSession *session) { return session->file() != note; });
+    if (open.size() < 2)
+        return;
+    DocumentSession *const second = open.first() == m_active ? open.last() : open.first();
+    // Whoever tells of a move goes on with its session.
+    QTimer::singleShot(0, second, [this, second] {
+        second->putAway([this, second] {
+            if (second != m_active && isKept(*second))
+                close(*second);
+        });
+    });
 }

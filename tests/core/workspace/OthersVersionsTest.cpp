@@ -274,6 +274,31 @@ private slots:
         QCOMPARE(read(u"n.md"_s), u"(none)"_s);
     }
 
+    /// Sync programs bring the new file first, and take a minute to delete the old one.
+    void aNoteThatWasOpenInBothPlacesIsOpenOnce_data()
+    {
+        QTest::addColumn<QString>("seen");
+        QTest::newRow("the old one") << u"a.md"_s;
+        QTest::newRow("the new one") << u"資料/a.md"_s;
+    }
+    void aNoteThatWasOpenInBothPlacesIsOpenOnce()
+    {
+        QFETCH(QString, seen);
+        open(u"a.md"_s);
+        MemoryEditor *const old = m_editor;
+        write(u"資料/a.md"_s, u"# a\n本文\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"資料/a.md"_s)));
+        open(u"資料/a.md"_s);
+        DocumentSession *const stays = open(seen);
+        QVERIFY(QFile::remove(path(u"a.md"_s)));
+        old->typeAtEnd(u"まだ"_s);
+        QTRY_COMPARE(notes().all(), QList{stays});
+        QTRY_COMPARE(read(u"資料/a.md"_s), u"# a\n本文\nまだ"_s);
+        QTRY_COMPARE(stays->text(), read(u"資料/a.md"_s));
+        QCOMPARE(active(), u"資料/a.md"_s);
+        QCOMPARE(read(u"a.md"_s), u"(none)"_s);
+    }
+
     void linksFollowAgainInWhatAnotherComputerWroteBeforeItHeardOfAMove()
     {
         write(u"b.md"_s, u"# b\n[[a]] [a](a.md)\n"_s);
