@@ -6,6 +6,7 @@
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkVersions.h"
 #include "core/notes/AttachmentFolders.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NotePaths.h"
@@ -51,6 +52,8 @@ std::optional<QString> LostNote::find(const QString &root) const
 {
     if (const auto found = reference ? reference->find(root) : std::nullopt)
         return found;
+    if (const auto note = CloudConflicts::noteOf(file); note && isIn(*note))
+        return note;
     QStringList moved;
     const QStringList attachments = AttachmentFolders::withTrashed(root);
     for (const QString &folder : {root, SystemFolders::path(root, SystemFolders::trash)}) {
@@ -63,6 +66,13 @@ std::optional<QString> LostNote::find(const QString &root) const
     if (moved.size() == 1)
         return moved.first();
     return moved.isEmpty() && (!isEdited || isTelling()) ? retitled() : std::nullopt;
+}
+
+/// Another computer may have joined a second version with its note.
+bool LostNote::isIn(const QString &note) const
+{
+    const auto found = texts.isEmpty() ? std::nullopt : NoteFile::read(note);
+    return found && NoteWords(texts.first()).areIn(NoteWords(found->text));
 }
 
 /// Whether hardly any other note says the same.

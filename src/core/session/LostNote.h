@@ -21,6 +21,7 @@ struct LostNote {
     std::optional<QString> find(const QString &root) const;
 
 private:
+    bool isIn(const QString &note) const;
     bool isTelling() const;
     bool isMovedTo(const QString &note) const;
     std::optional<QString> retitled() const;

@@ -371,7 +371,11 @@ void LateVersions::becameOne(const QString &gone, const QString &now)
     if (DocumentSession *const before = session(gone); before && session(now)) // nobody writes in the one that isn't shown
         m_openNotes.close(before == m_openNotes.active() ? now : gone);
     m_openNotes.moved(gone, now, {});
-    if (CloudConflicts::noteOf(gone) || SystemFolders::isPutAway(gone, m_root))
+    if (CloudConflicts::noteOf(gone)) {
+        emit m_openNotes.noteMoved(gone, now); // the list shows which one is open
+        return;
+    }
+    if (SystemFolders::isPutAway(gone, m_root))
         return;
     emit m_library.movedElsewhere({{gone, now}}); // pins and links may have followed to there
     m_openNotes.links().follow({{gone, now}}, {});

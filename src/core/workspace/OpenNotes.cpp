@@ -10,6 +10,7 @@
 #include "base/Trim.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/AttachmentStore.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/notes/MovedPaths.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NotePaths.h"
@@ -530,7 +531,7 @@ void OpenNotes::followMovedFiles(const QSet<QString> &files)
     if (std::ranges::any_of(files, [this](const QString &file) { return find(file) == m_sessions.end() && !m_around.library.note(file); }))
         return followMovedFiles();
     for (DocumentSession *session : all()) {
-        if (files.contains(session->file()))
+        if (files.contains(session->file()) || files.contains(CloudConflicts::noteOf(session->file()).value_or(QString())))
             session->afterWork([this, session] { followMovedFile(*session); });
     }
 }

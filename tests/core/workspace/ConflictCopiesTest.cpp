@@ -1,0 +1,89 @@
+#include "tests/core/workspace/OpenFolder.h"
+
+/// Second versions beside a note that somebody has open.
+class ConflictCopiesTest : public OpenFolder {
+    Q_OBJECT
+
+    const QString m_copy = u"b.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s));
+
+    bool isListed(const QString &name) const { return m_workspace->library().note(path(name)); }
+    /// As if that time had passed.
+    void joinNow() const
+    {
+        LateVersions::arrival = std::chrono::milliseconds(0);
+        LateVersions::patience = std::chrono::milliseconds(100);
+        m_workspace->becameActive();
+    }
+
+private slots:
+    void init()
+    {
+        openFolder();
+        LateVersions::arrival = LateVersions::patience = std::chrono::hours(1);
+    }
+    void cleanup() { m_workspace.reset(); }
+
+    /// Another computer has joined it with its note, while somebody has it open here.
+    void whoeverIsInACopyThatGoesIsInItsNoteThen_data()
+    {
+        QTest::addColumn<bool>("isNoteOpen");
+        QTest::addColumn<QString>("before"); // what is typed
+        QTest::addColumn<QString>("after");
+        QTest::newRow("reading") << false << u""_s << u""_s;
+        QTest::newRow("writing") << false << u"と"_s << u"昼食"_s;
+        QTest::newRow("reading, with the note behind it") << true << u""_s << u""_s;
+        QTest::newRow("writing, with the note behind it") << true << u"と"_s << u"昼食"_s;
+    }
+    void whoeverIsInACopyThatGoesIsInItsNoteThen()
+    {
+        QFETCH(bool, isNoteOpen);
+        QFETCH(QString, before);
+        QFETCH(QString, after);
+        if (isNoteOpen)
+            open(u"b.md"_s);
+        write(m_copy, u"# b\n本文\n海へ行く支度"_s);
+        QTRY_VERIFY(isListed(m_copy));
+        open(m_copy);
+        if (!before.isEmpty())
+            m_editor->typeAtEnd(before);
+        QVERIFY(QFile::remove(path(m_copy))); // sync programs don't keep to any order
+        QTest::qWait(300);
+        write(u"b.md"_s, u"# b\n山\n本文\n海へ行く支度\n"_s);
+        const QString joined = u"# b\n山\n本文\n海へ行く支度"_s + before + u'\n';
+        QTRY_COMPARE(active(), u"b.md"_s);
+        QTRY_COMPARE(notes().active()->text(), joined);
+        if (!after.isEmpty())
+            m_editor->typeAtEnd(after);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"b.md"_s), joined + after);
+        QCOMPARE(notes().all().size(), 1);
+        QCOMPARE(m_workspace->list().selectedNote(), path(u"b.md"_s));
+        QTRY_VERIFY(!isListed(m_copy));
+        QVERIFY(notes().saveOrPreserveAll().isEmpty());
+        QCOMPARE(QDir(path({})).entryList({u"b*"_s}), QStringList(u"b.md"_s));
+    }
+
+    void aCopyJoinsItsNoteAlsoWhenSomebodyLooksAtBoth_data()
+    {
+        QTest::addColumn<QString>("last");
+        QTest::newRow("at the note last") << u"b.md"_s;
+        QTest::newRow("at the copy last") << m_copy;
+    }
+    void aCopyJoinsItsNoteAlsoWhenSomebodyLooksAtBoth()
+    {
+        QFETCH(QString, last);
+        write(m_copy, u"# b\n本文\n海へ"_s);
+        QTRY_VERIFY(isListed(m_copy));
+        for (const QString &name : {u"b.md"_s, m_copy, last})
+            open(name);
+        joinNow();
+        QTRY_COMPARE(read(m_copy), u"(none)"_s);
+        QTRY_COMPARE(notes().all().size(), 1);
+        QCOMPARE(active(), u"b.md"_s);
+        QTRY_COMPARE(notes().active()->text(), u"# b\n本文\n海へ\n"_s);
+        QCOMPARE(m_workspace->list().selectedNote(), path(u"b.md"_s));
+    }
+};
+
+QTEST_GUILESS_MAIN(ConflictCopiesTest)
+#include "ConflictCopiesTest.moc"
