@@ -369,6 +369,29 @@ private slots:
         }
     }
 
+    /// Somebody writes the file during a save, and somebody moves it then.
+    void aFileThatMovesDuringASaveStaysOne()
+    {
+        for (int first = 1, second = 2, calls = 2; first < calls; second < calls ? ++second : second = ++first + 1) {
+            const QTemporaryDir folder(quickFolder());
+            const QString file = folder.filePath(u"note.md"_s);
+            QVERIFY(FileWriter::create(file, "old"));
+            calls = 0;
+            SystemCalls::before = [&] {
+                if (++calls == first) {
+                    overwrite(file + u'2', "theirs");
+                    std::rename(qPrintable(file + u'2'), qPrintable(file));
+                }
+                if (calls == second)
+                    QFile::rename(file, folder.filePath(u"moved.md"_s));
+            };
+            (void)FileWriter::write(file, "saved", {}, "old");
+            SystemCalls::before = nullptr;
+            if (calls >= second)
+                QCOMPARE(texts(folder.path()), QByteArrayList{"theirs"});
+        }
+    }
+
     /// From any system call of a save on, for some calls or for longer.
     void aDriveThatFailsForAWhileKeepsNothingElse()
     {
