@@ -169,7 +169,7 @@ std::optional<Places> TextPlaces::lines(const QList<Line> &old, const QList<Line
 {
     if (old.isEmpty() || now.isEmpty())
         return Places(old.size(), -1);
-    constexpr int most = 500; // versions that differ in more lines are other texts
+    constexpr int most = 1000; // versions that differ in more lines are other texts
     QHash<QStringView, qint64> known;
     const auto numbered = [&known](const QList<Line> &lines) {
         QList<qint64> numbers;
@@ -213,6 +213,22 @@ bool TextPlaces::isMuch(QStringView text)
 {
     constexpr qsizetype few = 4;
     return std::accumulate(text.begin(), text.end(), qsizetype(0), [](qsizetype sum, QChar unit) { return sum + (unit.script() == QChar::Script_Han ? 2 : 1); }) >= few;
+}
+
+qsizetype TextPlaces::difference(QStringView one, QStringView other)
+{
+    QHash<QStringView, int> lines; // how many more the one has of each
+    for (const Line &line : TextLines(one).lines)
+        ++lines[line.text];
+    for (const Line &line : TextLines(other).lines)
+        --lines[line.text];
+    QString onlyHere, onlyThere;
+    for (const auto &[line, count] : lines.asKeyValueRange()) {
+        for (int i = 0; i < std::abs(count); ++i)
+            (count > 0 ? onlyHere : onlyThere).append(line).append(u'\n');
+    }
+    const Letters here(onlyHere), there(onlyThere);
+    return here.count() + there.count() - 2 * here.countIn(there);
 }
 
 bool TextPlaces::areAlike(QStringView one, QStringView other)

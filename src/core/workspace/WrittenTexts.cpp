@@ -1,14 +1,17 @@
 #include "core/workspace/WrittenTexts.h"
 
 #include "core/notes/MovedPaths.h"
+#include "core/workspace/TextPlaces.h"
 #include "core/workspace/TwoVersions.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
 /// In letters; the latest text is kept however long it is.
 constexpr qsizetype room = 4'000'000;
+constexpr qsizetype soonCompared = 100'000;
 
 std::optional<WrittenTexts::Text> first(const QList<WrittenTexts::Text> &texts, QString WrittenTexts::Text::*member, const QString &value)
 {
@@ -16,15 +19,32 @@ std::optional<WrittenTexts::Text> first(const QList<WrittenTexts::Text> &texts, 
     return found == texts.cend() ? std::nullopt : std::optional(*found);
 }
 
+qsizetype letters(const QStringList &texts)
+{
+    return std::accumulate(texts.cbegin(), texts.cend(), qsizetype(0), [](qsizetype sum, const QString &text) { return sum + text.size(); });
+}
+
 } // namespace
+
+std::optional<QString> WrittenTexts::Text::merged(const QString &here, const QString &theirs) const
+{
+    const QStringList all = texts();
+    const QString seen = *std::ranges::min_element(all, {}, [&theirs](const QString &text) { return TextPlaces::difference(text, theirs); });
+    const auto both = TwoVersions::merged(seen, here, theirs);
+    // What they lack they may not have seen yet.
+    return both && TwoVersions::holds(*both, here) ? both : TwoVersions::merged(source, here, theirs);
+}
 
 void WrittenTexts::add(const QString &note, const QString &text, const QString &replaced)
 {
     const auto before = find(replaced);
     m_texts.removeIf([&](const Text &written) { return written.text == replaced || written.text == text; });
-    m_texts.prepend({note, text, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false)});
+    QStringList between = before ? QStringList{replaced} + before->between : QStringList();
+    while (letters(between) > soonCompared)
+        between.removeLast();
+    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false)});
     qsizetype size = 0;
-    const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += written.text.size() + written.source.size()) > room; });
+    const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += letters(written.texts())) > room; });
     m_texts.resize(end - m_texts.cbegin());
 }
 
@@ -42,8 +62,7 @@ std::optional<WrittenTexts::Text> WrittenTexts::find(const QString &text) const 
 std::optional<QString> WrittenTexts::joined(const QString &known, const QString &here, const QString &theirs) const
 {
     const auto written = find(known);
-    const bool isKnownThere = !written || TwoVersions::holds(theirs, known);
-    auto both = TwoVersions::merged(isKnownThere ? known : written->source, here, theirs);
+    auto both = written ? written->merged(here, theirs) : TwoVersions::merged(known, here, theirs);
     if (!both || !TwoVersions::holds(*both, here))
         return {};
     // Somebody may be about to write in an empty line at the end.

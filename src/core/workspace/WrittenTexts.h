@@ -16,8 +16,13 @@ public:
     struct Text {
         QString note;
         QString text;
-        QString source; ///< the last one that wasn't written here, as far as that is known
+        QStringList between; ///< what was saved before, the latest first, as far as it is soon compared
+        QString source;      ///< the last one that wasn't written here, as far as that is known
         std::shared_ptr<std::atomic_bool> isJoined; ///< a sync program had put it beside the note, and what it says is in there again
+
+        /// What has become of it `here` and another's version say together. Others may have seen any of these texts: what was deleted since stays away.
+        std::optional<QString> merged(const QString &here, const QString &theirs) const;
+        QStringList texts() const { return QStringList{text} + between + QStringList{source}; }
     };
     /// `replaced`: what the note's file said before.
     void add(const QString &note, const QString &text, const QString &replaced);

@@ -1,0 +1,37 @@
+#include "core/workspace/WrittenTexts.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+class WrittenTextsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    /// Another computer has seen some of what was written here.
+    void whatWasDeletedAgainStaysAway_data()
+    {
+        QTest::addColumn<QStringList>("saved");
+        QTest::addColumn<QString>("here");
+        QTest::addColumn<QString>("theirs");
+        QTest::addColumn<QString>("joined");
+        const QString first = u"卵\n"_s, more = u"卵\n牛乳\n"_s;
+        QTest::newRow("deleted") << QStringList{first, more, u"卵\n茶\n"_s} << u"卵\n茶\n米\n"_s << u"卵\n牛乳\n海苔\n"_s << u"卵\n海苔\n茶\n米\n"_s;
+        QTest::newRow("taken back") << QStringList{first, more, first} << u"卵\n米\n"_s << u"卵\n牛乳\n海苔\n"_s << u"卵\n海苔\n米\n"_s;
+        QTest::newRow("not seen") << QStringList{first, more} << u"卵\n牛乳\n米\n"_s << u"卵\n海苔\n"_s << u"卵\n海苔\n牛乳\n米\n"_s;
+    }
+    void whatWasDeletedAgainStaysAway()
+    {
+        QFETCH(QStringList, saved);
+        QFETCH(QString, here);
+        QFETCH(QString, theirs);
+        QFETCH(QString, joined);
+        WrittenTexts written;
+        for (qsizetype i = 1; i < saved.size(); ++i)
+            written.add(u"a.md"_s, saved[i], saved[i - 1]);
+        QCOMPARE(written.joined(saved.last(), here, theirs).value_or(QString()), joined);
+    }
+};
+
+QTEST_GUILESS_MAIN(WrittenTextsTest)
+#include "WrittenTextsTest.moc"
