@@ -5,12 +5,22 @@
 
 #include <QHash>
 
+#include <algorithm>
+
 NoteSummary MovedNotes::at(const QString &place, const NoteSummary &note, const QString &root)
 {
     auto facts = std::make_shared<NoteFacts>(note.facts());
     if (FileNames::fileName(note->path) != FileNames::fileName(place))
         facts->stamp = {}; // its title may be the file's name: the next look reads it again
     facts->place(place, root);
+    return NoteSummary(facts);
+}
+
+NoteSummary MovedNotes::recognised(const NoteSummary &note, FileTime created)
+{
+    auto facts = std::make_shared<NoteFacts>(note.facts());
+    facts->id = NoteIDs::id(note->path);
+    facts->created = std::min(created, note->created);
     return NoteSummary(facts);
 }
 
@@ -27,8 +37,10 @@ void MovedNotes::follow(QList<NoteSummary> &notes, const MovedPaths &paths, cons
     if (moved.isEmpty())
         return; // nearly always
     for (NoteSummary &note : notes) {
-        if (moved.remove(note->path))
-            note = at(note->path, note, root); // with the id that came along
+        if (const auto then = moved.constFind(note->path); then != moved.cend()) {
+            note = recognised(note, (*then)->created);
+            moved.erase(then);
+        }
     }
     notes += moved.values();
 }

@@ -7,6 +7,8 @@
 namespace MovedNotes {
 
 NoteSummary at(const QString &place, const NoteSummary &note, const QString &root);
+/// One that was read as new before anybody knew which note it is, with its date.
+NoteSummary recognised(const NoteSummary &note, FileTime created);
 
 enum class OldNames {
     AreTheirs,

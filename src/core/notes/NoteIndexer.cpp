@@ -113,15 +113,6 @@ std::optional<NoteSummary> readNote(const NoteOnDisk &file, const QString &root,
     }
 }
 
-/// It was read as a new one before anybody knew which note it is.
-NoteSummary recognised(const NoteSummary &note, FileTime created)
-{
-    auto facts = std::make_shared<NoteFacts>(note.facts());
-    facts->id = NoteIDs::id(note->path);
-    facts->created = std::min(created, note->created);
-    return NoteSummary(facts);
-}
-
 /// The notes that have come and gone since they were known.
 std::pair<QList<NoteSummary>, QList<FoundMoves::Come>> changes(const QHash<QString, NoteSummary> &known, const Listing &listing)
 {
@@ -443,7 +434,7 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
         const QString place = paths.now(note->path);
         const auto known = notes.find(place);
         if (known != notes.end())
-            put(recognised(*known, note->created));
+            put(MovedNotes::recognised(*known, note->created));
         else
             dates.insert(place, note->created);
     }
@@ -482,7 +473,7 @@ void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
         const QString place = paths.now(note->path);
         const auto read = notes.constFind(place); // there, as a new one
         if (!place.isEmpty())
-            put(MovedNotes::at(place, read == notes.cend() ? note : recognised(*read, note->created), root));
+            put(MovedNotes::at(place, read == notes.cend() ? note : MovedNotes::recognised(*read, note->created), root));
     }
     if (moved.isEmpty())
         return;

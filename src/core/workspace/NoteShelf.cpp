@@ -33,7 +33,21 @@ QList<NoteSummary> NoteShelf::asMoved(QList<NoteSummary> notes) const
 {
     for (const MovedPaths &paths : m_moves)
         MovedNotes::follow(notes, paths, m_root, MovedNotes::OldNames::MayBeOthers);
+    QHash<QString, FileTime> created;
+    for (const NoteSummary &note : contents.notes) {
+        if (hasJustMoved(note->path))
+            created.insert(note->path, note->created);
+    }
+    for (NoteSummary &note : notes) {
+        if (const auto date = created.constFind(note->path); date != created.cend())
+            note = MovedNotes::recognised(note, *date); // the drive may have told only of the new place
+    }
     return notes;
+}
+
+bool NoteShelf::hasJustMoved(const QString &note) const
+{
+    return std::ranges::any_of(m_moves, [&note](const MovedPaths &paths) { return paths.leadTo(note); });
 }
 
 void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt, int moves)
@@ -48,11 +62,8 @@ void NoteShelf::replace(const QList<NoteSummary> &notes, int begunAt, int moves)
         for (const NoteSummary &note : std::as_const(all))
             known.insert(note->path);
         // What moved while these were read may have been found neither where it lay nor where it lies now.
-        const auto hasJustCome = [this](const QString &note) {
-            return std::ranges::any_of(m_moves, [&note](const MovedPaths &paths) { return paths.leadTo(note); });
-        };
         std::ranges::copy_if(contents.notes, std::back_inserter(all), [&](const NoteSummary &note) {
-            return !known.contains(note->path) && (coming.contains(note->path) || hasJustCome(note->path));
+            return !known.contains(note->path) && (coming.contains(note->path) || hasJustMoved(note->path));
         });
     }
     set(all);

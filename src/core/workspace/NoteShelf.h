@@ -51,6 +51,8 @@ private:
     NoteSummary made(const QString &file, const QString &text, FileTime modified);
     /// What the index has told, by the places where it lies now.
     QList<NoteSummary> asMoved(QList<NoteSummary> notes) const;
+    /// And the index may not know of it yet.
+    bool hasJustMoved(const QString &note) const;
     void set(const QList<NoteSummary> &notes);
 
     const QString m_root;

@@ -212,6 +212,21 @@ private slots:
         QCOMPARE(shelf.contents.notes.size(), 1);
     }
 
+    /// The drive lists it in its new place as a new file, with or without the old one, and may know no date of it.
+    void aNoteThatIsMovedWhileTheFolderIsLookedThroughKeepsItsDate()
+    {
+        const FileTime old{1'500'000'000'000'000'000}, now = FileTime::now();
+        const auto note = [](const QString &file, FileTime created) { return NoteSummary::make(file, u"# x\n"_s, created, created, u"/r"_s); };
+        for (const QList<NoteSummary> &before : {QList{note(u"/r/a.md"_s, old)}, QList{note(u"/r/a.md"_s, old), note(u"/r/b.md"_s, now)}}) {
+            NoteShelf shelf(u"/r"_s);
+            shelf.replace(before, 1, 0);
+            shelf.move(MovedPaths({{u"/r/a.md"_s, u"/r/b.md"_s}}));
+            QCOMPARE(shelf.contents.notes.first()->created, old);
+            shelf.replace({note(u"/r/b.md"_s, now)}, 2, 0);
+            QCOMPARE(shelf.written(u"/r/b.md"_s, u"# x\nまだ"_s, now)->created, old); // as it gets into the index
+        }
+    }
+
     void noteThatIsSavedAfterItsFileWasDeletedIsListedAgain()
     {
         QVERIFY(QFile::remove(path(u"b.md"_s)));
