@@ -103,6 +103,7 @@ void LateVersions::open()
     m_moves = {};
     m_returned.clear();
     m_isRead = false;
+    m_queue.async([root = m_root] { MovedTwice::removeOldConfirmations(root); });
     const auto read = [root = m_root] { return RecentMoves::read(StateFile::read(StateFile::path(root, movesName)).array(), root); };
     m_queue.async(read, this, [this, root = m_root](const RecentMoves &moves) {
         if (root != m_root)
@@ -337,7 +338,7 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         Pair pair;
         std::optional<QString> now;
     };
-    const auto attempt = [file, place, work, seen, last = m_apart.value(file)] {
+    const auto attempt = [file, place, work, seen, last = m_moves.note(file) ? m_apart.value(file) : Pair()] { // another computer may have confirmed the others meanwhile
         const Pair pair{place, FileDates::stamp(file), FileDates::stamp(place)};
         if (seen && pair.file != seen)
             return Attempt{}; // another one may just have been moved there
@@ -349,7 +350,7 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         m_apart.remove(file);
         if (attempt.now)
             becameOne(*attempt.now == file ? place : file, *attempt.now);
-        else if (attempt.pair.file && attempt.pair.note && m_moves.note(file)) // else the drive may have failed, or somebody has to choose
+        else if (attempt.pair.file && attempt.pair.note && !CloudConflicts::noteOf(file)) // else the drive may have failed, or somebody has to choose
             m_apart.insert(file, attempt.pair);
         m_library.reread({file, place});
     };

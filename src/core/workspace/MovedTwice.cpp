@@ -1,10 +1,15 @@
 #include "core/workspace/MovedTwice.h"
 
+#include "base/AppIdentity.h"
+#include "base/FileDates.h"
+#include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "base/MountedDisks.h"
 #include "base/TemporaryItem.h"
+#include "base/Vaults.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkVersions.h"
+#include "core/notes/DataFile.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/NoteWords.h"
 #include "core/notes/SystemFolders.h"
@@ -12,30 +17,30 @@
 #include "core/workspace/NoteOnDisk.h"
 #include "core/workspace/TwoVersions.h"
 
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QJsonObject>
+
 #include <algorithm>
 #include <tuple>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-/// What the date of a note's file says, within its second: which note was moved there, and what that said. Some drives keep the first two
-/// digits only, others none: then it says nothing.
-struct Mark {
-    qint64 move; ///< 100…9999
-    qint64 text; ///< 1…65536
+const QString confirmations = u"moved-"_s;
 
-    static constexpr qint64 second = 1'000'000'000, unit = 100'000, rounded = 10'000'000;
+QString hash(const QString &text) { return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).first(12).toHex()); }
 
-    Mark(const RecentMoves::Note &note, const QString &place, const QString &root)
-        : move(100 + qChecksum((NotePaths::relative(note.then->path, root) + u'\n' + NotePaths::relative(place, root)).toUtf8()) % 9900)
-        , text(1 + qChecksum(note.then->texts.content().note().toUtf8()))
-    {}
-    FileTime in(FileTime date) const { return {date.nanoseconds / second * second + move * unit + text}; }
-    bool isIn(FileTime date) const
-    {
-        const qint64 part = date.nanoseconds % second;
-        return part / unit == move || part == move * unit / rounded * rounded;
-    }
-};
+/// The name of the file that confirms that this note was moved there. It says from which text, but only to those who know that.
+QString confirmation(const RecentMoves::Note &note, const QString &place, const QString &root)
+{
+    return confirmations + hash(NotePaths::relative(note.then->path, root) + u'\n' + NotePaths::relative(place, root)) + u".json"_s;
+}
+
+QJsonObject confirmed(const RecentMoves::Note &note, const QString &root) { return {{u"text"_s, hash(NotePaths::relative(note.then->path, root) + u'\n' + note.then->texts.content().note())}}; }
 
 /// What both say, with the title that is new in one of them: in both, it is the one of the place that stays. Unless both were made from just
 /// this `source`, what only one of them says may have been unknown there, and none of it goes.
@@ -73,10 +78,13 @@ bool MovedTwice::staysHere(const QString &root) const
 
 void MovedTwice::confirm(const QString &root) const
 {
-    const auto note = NoteOnDisk::read(here());
-    const Mark mark(moves.first(), here(), root);
-    if (note && !mark.isIn(note->modified)) // should it fail, there will be another look
-        std::ignore = FileWriter::write(here(), note->bytes, {.modified = mark.in(note->modified), .remembered = moves.first().then->created}, note->bytes);
+    if (!FileNames::isTaken(here()) || !FileNames::isTaken(other) || !Vaults::around(here(), root).isEmpty())
+        return;
+    for (const RecentMoves::Note &note : moves) {
+        const QString name = confirmation(note, here(), root);
+        if (DataFile::read(name, root) != confirmed(note, root)) // should it fail, there will be another look
+            std::ignore = DataFile::write(name, root, confirmed(note, root));
+    }
 }
 
 std::optional<QString> MovedTwice::unite(const RecentMoves &all, const QString &root, const QList<NoteSummary> &notes) const
@@ -88,10 +96,11 @@ std::optional<QString> MovedTwice::unite(const RecentMoves &all, const QString &
     const auto ours = NoteOnDisk::read(here()), theirs = NoteOnDisk::read(other);
     if (!ours || !theirs || NoteOnDisk::isOne(here(), other) || MountedDisks::holding(here()) != MountedDisks::holding(other))
         return {};
-    const auto known = std::ranges::find_if(moves, [&](const RecentMoves::Note &note) { return Mark(note, other, root).isIn(theirs->modified); });
+    const auto said = [&](const RecentMoves::Note &note) { return DataFile::read(confirmation(note, other, root), root).value_or(QJsonValue()); };
+    const auto known = std::ranges::find_if(moves, [&](const RecentMoves::Note &note) { return said(note).isObject(); });
     if (known == moves.end())
         return {};
-    const bool isSource = Mark(*known, other, root).in(theirs->modified) == theirs->modified;
+    const bool isSource = said(*known) == confirmed(*known, root);
     const QString from = isSource || source.isEmpty() ? known->then->texts.content().note() : source;
     const NoteWords before(from);
     if (before.isEmpty() || saysOnlyWhatTemplatesSay(before, templates, known->then->created))
@@ -103,11 +112,29 @@ std::optional<QString> MovedTwice::unite(const RecentMoves &all, const QString &
     if (!both)
         return {};
     if (*both != theirs->note.text) {
-        // No sync program deletes it now, whatever it has heard.
-        const qint64 seconds = std::max(ours->modified, theirs->modified).nanoseconds / Mark::second + 2;
-        const FileTime date{seconds * Mark::second + theirs->modified.nanoseconds % Mark::second}; // it is still confirmed, should this end here
+        const FileTime date{std::max(ours->modified, theirs->modified).nanoseconds + 2'000'000'000}; // no sync program deletes it now, whatever it has heard
         if (!FileWriter::write(other, theirs->note.encoding.encode(*both, theirs->bytes), {.modified = date, .remembered = known->then->created}, theirs->bytes))
             return {};
     }
-    return TemporaryItem::removeOnly(here(), ours->bytes) ? std::optional(other) : std::nullopt;
+    if (!TemporaryItem::removeOnly(here(), ours->bytes))
+        return {};
+    for (const RecentMoves::Note &note : moves)
+        QFile::remove(AppIdentity::dataFile(confirmation(note, other, root), root));
+    return other;
+}
+
+bool MovedTwice::isConfirmation(const QString &path)
+{
+    const QString name = FileNames::fileName(path);
+    return name.startsWith(confirmations) && AppIdentity::isDataFile(path, {name});
+}
+
+void MovedTwice::removeOldConfirmations(const QString &root)
+{
+    const QDir folder = QFileInfo(AppIdentity::dataFile(confirmations, root)).dir();
+    for (const QString &name : folder.entryList({confirmations + u"*.json"_s}, QDir::Files)) {
+        const auto written = FileDates::modified(folder.filePath(name));
+        if (written && written->nanoseconds < FileTime::now().nanoseconds - RecentMoves::memory)
+            QFile::remove(folder.filePath(name));
+    }
 }

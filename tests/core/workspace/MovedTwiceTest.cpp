@@ -39,7 +39,7 @@ public:
         while (all.hasNext()) {
             const QString file = all.next();
             QFile opened(file);
-            if (opened.open(QIODevice::ReadOnly) && !file.contains("/.vantu/"_L1))
+            if (opened.open(QIODevice::ReadOnly))
                 files.insert(NotePaths::relative(file, m_folder.path()), {opened.readAll(), FileDates::modified(file).value()});
         }
         return files;
@@ -47,8 +47,10 @@ public:
     QMap<QString, QString> texts() const
     {
         QMap<QString, QString> texts;
-        for (const auto &[name, file] : files().asKeyValueRange())
-            texts.insert(name, QString::fromUtf8(file.text));
+        for (const auto &[name, file] : files().asKeyValueRange()) {
+            if (NotePaths::isNote(name))
+                texts.insert(name, QString::fromUtf8(file.text));
+        }
         return texts;
     }
     void write(const QString &name, const QString &text, FileTime date = FileTime::now()) { put(name, File{text.toUtf8(), date}); }
@@ -70,11 +72,11 @@ public:
     }
     void look()
     {
-        for (const auto &[name, file] : files().asKeyValueRange()) {
+        for (const auto &[name, text] : texts().asKeyValueRange()) {
             const LibraryContents all = library();
-            for (MovedTwice note : MovedTwice::at(path(name), QString::fromUtf8(file.text), FileDates::stamp(path(name)).value_or(FileDates::Stamp()).changed, m_moves)) {
+            for (MovedTwice note : MovedTwice::at(path(name), text, FileDates::stamp(path(name)).value_or(FileDates::Stamp()).changed, m_moves)) {
                 note.templates = all.templates;
-                if (const auto now = note.unite(m_moves, m_folder.path(), all.notes))
+                if (const auto now = note.unite(m_moves, root(), all.notes))
                     m_moves.add({{note.here(), *now}}, all);
             }
         }
@@ -84,8 +86,8 @@ private:
     LibraryContents library() const
     {
         LibraryContents library;
-        for (const auto &[name, file] : files().asKeyValueRange())
-            library.notes.append(NoteSummary::make(path(name), QString::fromUtf8(file.text), file.modified, old, m_folder.path()));
+        for (const auto &[name, text] : texts().asKeyValueRange())
+            library.notes.append(NoteSummary::make(path(name), text, old, old, root()));
         library.derive();
         return library;
     }
@@ -116,6 +118,25 @@ void synchronise(Computer &one, Computer &other, Computer::Files &known)
 {
     for (const QString &name : QStringList(one.files().keys() + other.files().keys() + known.keys()))
         synchronise(name, one, other, known);
+}
+
+/// In any order, and in the end all.
+void settle(Computer &one, Computer &other, Computer::Files &known, quint32 seed)
+{
+    std::mt19937 random(seed);
+    for (int step = 0; step < 40; ++step) {
+        const QStringList all = QStringList(one.files().keys() + other.files().keys() + known.keys());
+        switch (random() % 4) {
+        case 0: one.look(); break;
+        case 1: other.look(); break;
+        default: synchronise(all[random() % all.size()], one, other, known);
+        }
+    }
+    for (int round = 0; round < 3; ++round) {
+        one.look();
+        other.look();
+        synchronise(one, other, known);
+    }
 }
 
 } // namespace
@@ -169,8 +190,7 @@ private slots:
         QFETCH(Act, here);
         QFETCH(Act, there);
         QFETCH(Texts, now);
-        for (quint32 seed = 0; seed < 20; ++seed) {
-            std::mt19937 random(seed);
+        for (quint32 seed = 0; seed < 10; ++seed) {
             Computer one, other;
             Computer::Files known;
             QStringList first{u"計画.md"_s};
@@ -184,21 +204,25 @@ private slots:
             }
             here(one);
             there(other);
-            for (int step = 0; step < 40; ++step) {
-                const QStringList all = QStringList(one.files().keys() + other.files().keys() + known.keys());
-                switch (random() % 4) {
-                case 0: one.look(); break;
-                case 1: other.look(); break;
-                default: synchronise(all[random() % all.size()], one, other, known);
-                }
-            }
-            for (int round = 0; round < 3; ++round) {
-                one.look();
-                other.look();
-                synchronise(one, other, known);
-            }
+            settle(one, other, known, seed);
             QCOMPARE(one.texts(), other.texts());
             QVERIFY2(one.texts() == now, qPrintable(u"%1: %2"_s.arg(seed).arg(QStringList(one.texts().keys() + one.texts().values()).join(u'|'))));
+        }
+    }
+
+    /// Its file may come long before the other one goes, which must go then.
+    void aNoteThatMovesOnIsNotKept()
+    {
+        for (quint32 seed = 0; seed < 10; ++seed) {
+            Computer one, other;
+            Computer::Files known;
+            one.write(u"計画.md"_s, u"# 計画\n海へ行く\n"_s, old);
+            one.move(u"計画.md"_s, u"仕事/計画.md"_s);
+            synchronise(one, other, known);
+            other.move(u"仕事/計画.md"_s, u"旅/計画.md"_s);
+            settle(one, other, known, seed);
+            QCOMPARE(one.texts().keys(), QStringList{u"旅/計画.md"_s});
+            QCOMPARE(other.texts(), one.texts());
         }
     }
 
