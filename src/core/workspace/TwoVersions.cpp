@@ -75,8 +75,8 @@ struct Origin {
                 if (there >= j && there < otherEnd) {
                     addOther(there);
                     add(place, i, j++);
-                } else if (place >= 0 && there < 0) {
-                    add(place, i, -1);
+                } else if (place >= 0) {
+                    add(place, there < 0 ? i : -1, -1); // somebody has deleted or moved it
                 }
             }
             addOther(otherEnd);
@@ -235,6 +235,19 @@ bool isAllThereOnce(const QList<Line> &lines, const QList<Line> &source, bool is
     return std::ranges::all_of(QList{now, one, other}, [&](const auto &counts) { return std::all_of(counts.keyBegin(), counts.keyEnd(), fits); });
 }
 
+/// Whether a line stands there twice that neither has twice: somebody has moved it.
+bool isAnyTwice(const QList<Line> &lines, const Text &one, const Text &other)
+{
+    const auto count = [](const QList<Line> &lines) {
+        QHash<QStringView, int> counts;
+        for (const Line &line : lines)
+            counts[line.text] += isMuch(line.text) && hasWords(line.text);
+        return counts;
+    };
+    const QHash<QStringView, int> now = count(lines), here = count(one.lines), there = count(other.lines);
+    return std::any_of(now.keyBegin(), now.keyEnd(), [&](QStringView line) { return now.value(line) > std::max({1, here.value(line), there.value(line)}); });
+}
+
 /// Whether each table has a rule below its first row only, and as many cells in each row.
 bool areTablesWhole(const QList<Line> &lines)
 {
@@ -254,7 +267,7 @@ bool areTablesWhole(const QList<Line> &lines)
 /// Nothing when something went wrong: then somebody has to choose.
 std::optional<QString> text(const QList<Line> &lines, QStringView end, const QList<Line> &source, bool isKnown, const Text &one, const Text &other)
 {
-    if (!isAllThereOnce(lines, source, isKnown, one, other) || (!areTablesWhole(lines) && areTablesWhole(one.lines) && areTablesWhole(other.lines)))
+    if (!isAllThereOnce(lines, source, isKnown, one, other) || isAnyTwice(lines, one, other) || (!areTablesWhole(lines) && areTablesWhole(one.lines) && areTablesWhole(other.lines)))
         return {};
     QString text;
     for (const Line &line : lines)

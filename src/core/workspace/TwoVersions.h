@@ -11,8 +11,8 @@ namespace TwoVersions {
 bool holds(const QString &text, const QString &other);
 
 /// What both say, together, without what either has deleted: new lines of one place stand one below the other, in the same order on every
-/// computer. `source` is what both were made from; it may be older, so that some of what is new stands in both. Nothing when both worded the
-/// same otherwise.
+/// computer. `source` is what both were made from, or an older text: all that they have alike was there before, too. Nothing when both worded
+/// the same otherwise.
 std::optional<QString> merged(const QString &source, const QString &one, const QString &other);
 
 /// The same when nobody knows what they were made from: whatever only one says is new. Nothing when the other one says something else there.
