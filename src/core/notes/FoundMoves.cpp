@@ -3,7 +3,8 @@
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
 #include "core/notes/NoteIDs.h"
-#include "core/notes/NoteWords.h"
+#include "core/notes/SameNotes.h"
+#include "core/notes/SystemFolders.h"
 
 #include <QHash>
 
@@ -33,35 +34,36 @@ struct Group {
 /// So many come and go with whole folders, and aren't looked at one by one.
 constexpr qsizetype crowd = 200;
 
+QList<NoteWords> words(const QList<NoteSummary> &notes)
+{
+    QList<NoteWords> words;
+    std::ranges::transform(notes, std::back_inserter(words), &NoteWords::of);
+    return words;
+}
+
 /// With fewer words, one note is like many others; and a long one has those of many.
 constexpr qsizetype few = 10;
 bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return gone.areIn(come) && (come.size() <= 2 * gone.size() || gone.areTogetherIn(come)); }
 
-/// Those that can only be each other.
-QList<FileMover::Moved> pairs(const Group &group, const std::function<bool(const NoteWords &gone, const NoteWords &come)> &isIt)
+/// Those that can only be each other, by their positions.
+SameNotes::Pairs pairs(const QList<NoteWords> &gone, const QList<NoteWords> &come, const std::function<bool(const NoteWords &gone, const NoteWords &come)> &isIt)
 {
-    if (group.gone.isEmpty() || group.come.isEmpty() || group.gone.size() > crowd || group.come.size() > crowd)
-        return {};
-    QList<NoteWords> come;
-    for (const NoteSummary &note : group.come)
-        come.append(NoteWords::of(note));
-    QHash<qsizetype, QStringList> origins;
-    for (const NoteSummary &note : group.gone) {
-        const NoteWords gone = NoteWords::of(note);
+    QHash<qsizetype, QList<qsizetype>> origins;
+    for (qsizetype note = 0; note < gone.size(); ++note) {
         QList<qsizetype> places;
-        for (qsizetype place = 0; place < come.size() && !gone.isEmpty(); ++place) {
-            if (isIt(gone, come[place]))
+        for (qsizetype place = 0; place < come.size() && !gone[note].isEmpty(); ++place) {
+            if (isIt(gone[note], come[place]))
                 places.append(place);
         }
         for (const qsizetype place : std::as_const(places))
-            origins[place].append(places.size() == 1 ? note->path : QString());
+            origins[place].append(places.size() == 1 ? note : -1);
     }
-    QList<FileMover::Moved> moves;
+    SameNotes::Pairs pairs;
     for (const auto &[place, from] : origins.asKeyValueRange()) {
-        if (from.size() == 1 && !from.first().isEmpty())
-            moves.append({from.first(), group.come[place]->path});
+        if (from.size() == 1 && from.first() >= 0)
+            pairs.append({from.first(), place});
     }
-    return moves;
+    return pairs;
 }
 
 } // namespace
@@ -86,11 +88,17 @@ QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const 
     return moves;
 }
 
-QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told)
+QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told, const QList<NoteSummary> &others)
 {
+    constexpr qint64 young = 300'000'000'000; // as long, it gets its title, and has no date to lose
+    QList<NoteSummary> templates;
+    std::ranges::copy_if(others, std::back_inserter(templates), [](const NoteSummary &note) { return SystemFolders::contains(SystemFolders::templates, note->relativePath()); });
+    const auto isLikeMany = [&, newest = FileTime::now().nanoseconds - young](const NoteSummary &note, const NoteWords &words) {
+        return note->created.nanoseconds < newest && saysOnlyWhatTemplatesSay(words, templates, note->created);
+    };
     QList<FileMover::Moved> moves;
     MovedPaths found;
-    const auto find = [&](const auto &key, const auto &isIt) {
+    const auto find = [&](const auto &key, const auto &pairs) {
         QHash<QString, Group> groups;
         for (const NoteSummary &note : gone) {
             if (!told.contains(note->path) && !found.contains(note->path) && note->id == NoteIDs::id(note->path))
@@ -101,16 +109,24 @@ QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, cons
                 groups[key(note)].come.append(note);
         }
         for (const Group &group : std::as_const(groups)) {
-            for (const FileMover::Moved &move : pairs(group, isIt)) {
-                moves.append(move);
-                found.add(move);
+            if (group.gone.isEmpty() || group.come.isEmpty() || group.gone.size() > crowd || group.come.size() > crowd)
+                continue;
+            const QList<NoteWords> before = words(group.gone);
+            for (const auto &[from, to] : pairs(before, words(group.come))) {
+                if (isLikeMany(group.gone[from], before[from]))
+                    continue;
+                moves.append({group.gone[from]->path, group.come[to]->path});
+                found.add(moves.last());
             }
         }
     };
+    const auto saying = [](const auto &isIt) { return [isIt](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return pairs(gone, come, isIt); }; };
+    const auto anywhere = [](const NoteSummary &) { return QString(); };
     find([](const NoteSummary &note) { return FileNames::key(FileNames::fileName(note->path)); },
-         [](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || isWrittenOn(gone, come); });
-    find([](const NoteSummary &note) { return note->folder; }, std::equal_to<NoteWords>());
-    find([](const NoteSummary &) { return QString(); }, [](const NoteWords &gone, const NoteWords &come) { return gone.size() > few && isWrittenOn(gone, come); });
+         saying([](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || isWrittenOn(gone, come); }));
+    find([](const NoteSummary &note) { return note->folder; }, saying(std::equal_to<NoteWords>()));
+    find(anywhere, saying([](const NoteWords &gone, const NoteWords &come) { return gone.size() > few && isWrittenOn(gone, come); }));
+    find(anywhere, [&others](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return SameNotes::find(gone, come, others); });
     return moves;
 }
 

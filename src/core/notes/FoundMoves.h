@@ -16,9 +16,9 @@ struct Come {
 /// Whole folders where they moved as such: the files are as they were. What this program has moved is known, and left out.
 QList<FileMover::Moved> among(const QList<NoteSummary> &gone, const QList<Come> &come);
 
-/// The same by what notes say, for those that were changed, too: their links have followed, somebody has given them new titles, or has
-/// written on. `told`: those that are known to have moved.
-QList<FileMover::Moved> changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told);
+/// The same by what notes say, for those that were changed, too: their links have followed, somebody has given them new titles, has
+/// written on or deleted something. `told`: those that are known to have moved. `others`: further notes, which may say the same.
+QList<FileMover::Moved> changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told, const QList<NoteSummary> &others);
 
 /// Whether nothing is there any more. A drive that fails or is away doesn't say so.
 bool isGone(const QString &path);

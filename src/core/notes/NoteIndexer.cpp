@@ -19,6 +19,7 @@
 #include "core/notes/NotePaths.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
+#include "core/notes/SystemFolders.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
@@ -221,6 +222,8 @@ struct NoteIndexer::Index {
     void put(const NoteSummary &note);
     /// When the note was made, as far as anybody knows.
     std::optional<FileTime> created(const QString &path) const;
+    /// All others that may be made like these: in their folders, and the templates.
+    QList<NoteSummary> near(const QList<NoteSummary> &some) const;
     /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
     /// delete the old one.
     QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
@@ -395,6 +398,21 @@ std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
     return gone == latelyGone.cend() ? std::nullopt : std::optional(gone->second->created);
 }
 
+QList<NoteSummary> NoteIndexer::Index::near(const QList<NoteSummary> &some) const
+{
+    QSet<QString> folders, paths;
+    for (const NoteSummary &note : some) {
+        folders.insert(note->folder);
+        paths.insert(note->path);
+    }
+    QList<NoteSummary> near;
+    std::ranges::copy_if(notes, std::back_inserter(near), [&](const NoteSummary &note) {
+        const bool isNear = folders.contains(note->folder) || SystemFolders::contains(SystemFolders::templates, note->relativePath());
+        return isNear && !paths.contains(note->path) && !CloudConflicts::noteOf(note->path);
+    });
+    return near;
+}
+
 QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
 {
     constexpr std::chrono::minutes patience{5};
@@ -423,7 +441,7 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
             read.append(*known);
     }
     QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
-    moves += FoundMoves::changed(allGone, read, MovedPaths(moves));
+    moves += FoundMoves::changed(allGone, read, MovedPaths(moves), near(allGone + read));
     if (moves.isEmpty())
         return {};
     NoteIDs::carry(moves);

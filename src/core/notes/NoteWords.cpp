@@ -2,6 +2,7 @@
 
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/Mentions.h"
+#include "core/markdown/TemplateText.h"
 #include "core/notes/SearchText.h"
 
 #include <QHash>
@@ -85,6 +86,15 @@ bool NoteWords::areTogetherIn(const NoteWords &other) const
     return true;
 }
 
+QSet<size_t> NoteWords::pieces() const
+{
+    constexpr qsizetype words = 5;
+    QSet<size_t> pieces;
+    for (auto word = m_words.cbegin(); m_words.cend() - word >= words; ++word)
+        pieces.insert(qHashRange(word, word + words));
+    return pieces;
+}
+
 bool NoteWords::resemble(const NoteWords &other) const
 {
     QHash<QString, qsizetype> counts;
@@ -92,4 +102,9 @@ bool NoteWords::resemble(const NoteWords &other) const
         ++counts[word];
     const qsizetype shared = std::ranges::count_if(other.m_words, [&counts](const QString &word) { return counts.value(word) > 0 && counts[word]-- > 0; });
     return shared > 0 && 2 * shared >= std::min(size(), other.size());
+}
+
+bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)
+{
+    return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
 }

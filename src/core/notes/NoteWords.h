@@ -2,6 +2,7 @@
 
 #include "core/notes/NoteSummary.h"
 
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -23,6 +24,8 @@ public:
     bool areIn(const NoteWords &other) const;
     /// Whether it stands in the other one in few pieces: then hardly by chance, however long that is.
     bool areTogetherIn(const NoteWords &other) const;
+    /// All places of a few words in a row, as numbers: notes that were written apart share hardly any.
+    QSet<size_t> pieces() const;
     /// Whether the shorter one of both shares half its words with the other: perhaps somebody has changed some.
     bool resemble(const NoteWords &other) const;
     /// Whether the other one begins with it.
@@ -33,3 +36,6 @@ public:
 private:
     QStringList m_words;
 };
+
+/// Whether a note says no more than one that was made from a template at that time: then another note may say the same.
+bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created);

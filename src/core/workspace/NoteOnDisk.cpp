@@ -2,12 +2,9 @@
 
 #include "base/FileContents.h"
 #include "base/FileDates.h"
-#include "core/markdown/TemplateText.h"
-#include "core/notes/NoteWords.h"
 
 #include <QFile>
 
-#include <algorithm>
 #include <filesystem>
 
 std::optional<NoteOnDisk> NoteOnDisk::read(const QString &file)
@@ -23,9 +20,4 @@ bool NoteOnDisk::isOne(const QString &one, const QString &other)
     const auto path = [](const QString &file) { return std::filesystem::path(QFile::encodeName(file).toStdString()); };
     std::error_code error;
     return std::filesystem::equivalent(path(one), path(other), error) || error;
-}
-
-bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)
-{
-    return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
 }

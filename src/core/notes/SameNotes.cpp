@@ -1,0 +1,61 @@
+#include "core/notes/SameNotes.h"
+
+#include <QHash>
+
+namespace {
+
+/// So many pieces of a short note are hardly the same by chance.
+constexpr qsizetype enough = 15;
+/// Who says a piece, when it is no single one of the present notes.
+constexpr qsizetype nobody = -1, several = -2;
+
+SameNotes::Pairs pairs(const QList<QSet<size_t>> &before, const QHash<size_t, qsizetype> &saying)
+{
+    QHash<qsizetype, QList<qsizetype>> origins;
+    for (qsizetype note = 0; note < before.size(); ++note) {
+        QHash<qsizetype, qsizetype> shared;
+        qsizetype own = 0;
+        for (const size_t piece : before[note]) {
+            const qsizetype who = saying.value(piece);
+            own += who != several;
+            if (who >= 0)
+                ++shared[who];
+        }
+        for (const auto &[who, count] : shared.asKeyValueRange()) {
+            if (count >= enough && 2 * count > own)
+                origins[who].append(note);
+        }
+    }
+    SameNotes::Pairs found;
+    for (const auto &[who, from] : origins.asKeyValueRange()) {
+        if (from.size() == 1)
+            found.append({from.first(), who});
+    }
+    return found;
+}
+
+} // namespace
+
+SameNotes::Pairs SameNotes::find(const QList<NoteWords> &before, const QList<NoteWords> &now, const QList<NoteSummary> &others)
+{
+    QList<QSet<size_t>> pieces;
+    QHash<size_t, qsizetype> saying;
+    for (const NoteWords &note : before) {
+        pieces.append(note.pieces());
+        for (const size_t piece : pieces.last())
+            saying.insert(piece, nobody);
+    }
+    const auto says = [&saying](const NoteWords &note, qsizetype who) {
+        for (const size_t piece : note.pieces()) {
+            if (const auto said = saying.find(piece); said != saying.end())
+                *said = *said == nobody ? who : several;
+        }
+    };
+    for (qsizetype note = 0; note < now.size(); ++note)
+        says(now[note], note);
+    if (pairs(pieces, saying).isEmpty())
+        return {}; // nearly always, and the others may be thousands
+    for (const NoteSummary &note : others)
+        says(NoteWords::of(note), several);
+    return pairs(pieces, saying);
+}

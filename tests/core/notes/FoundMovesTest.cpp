@@ -1,0 +1,55 @@
+#include "core/notes/FoundMoves.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+/// Notes that other programs have moved are known by what they say, though somebody has changed that meanwhile.
+class FoundMovesTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void knowsChangedNotesAgainButNoOthers_data()
+    {
+        QTest::addColumn<QString>("gone");
+        QTest::addColumn<QStringList>("come");
+        QTest::addColumn<QStringList>("others");
+        QTest::addColumn<bool>("isFound");
+        const QString trip = u"# 旅\n朝の船で島へ渡り、港の宿に泊まる。\n- 切符は母が持っている\n- 帽子と水を忘れない\n"_s;
+        const QString fewer = u"# 夏の島\n朝の船で島へ渡り、港の宿に泊まる。\n- 帽子と水を忘れない\nお土産は干物にする。\n"_s;
+        QTest::newRow("a line deleted, another one new") << trip << QStringList{fewer} << QStringList{u"# 本\n読みたい本のこと\n"_s} << true;
+        QTest::newRow("mostly deleted") << trip << QStringList{u"# 夏の島\n帽子と水を忘れない。お土産は干物にする。\n"_s} << QStringList() << false;
+        QTest::newRow("short") << u"# 旅\n朝の船で島へ渡る\n水\n"_s << QStringList{u"# 夏\n朝の船で島へ渡る\n帽子\n"_s} << QStringList() << false;
+        QTest::newRow("two that may be it") << trip << QStringList{fewer, fewer + u"宿は前払い。\n"_s} << QStringList() << false;
+        QTest::newRow("a copy of one that stays") << trip << QStringList{fewer} << QStringList{trip} << false;
+
+        const QString day = u"# %1\n## 今日すること\n- [ ] 机の上を片付ける\n- [ ] 受信箱を空にする\n## 今日できたこと\n%2\n## 明日へ持ち越すこと\n"_s;
+        const QString monday = day.arg(u"月曜"_s, u"見積もりを先方に送って、返事をもらった。来週また話す。"_s), tuesday = day.arg(u"火曜"_s, u"雨なので家にいて、棚を直した。ねじが足りない。"_s);
+        const QString blank = day.arg(u"{{date}}"_s, QString());
+        QTest::newRow("daily notes") << monday << QStringList{tuesday} << QStringList{day.arg(u"日曜"_s, u"休み"_s)} << false;
+        QTest::newRow("from a template") << monday << QStringList{tuesday} << QStringList{u"_Templates/"_s + blank} << false;
+        QTest::newRow("from a template, nothing written") << day.arg(u"月曜"_s, QString()) << QStringList{tuesday} << QStringList{u"_Templates/"_s + blank} << false;
+        QTest::newRow("from a template, changed") << monday << QStringList{monday.chopped(12).replace(u"月曜"_s, u"先方"_s)} << QStringList{u"_Templates/"_s + blank} << true;
+    }
+    void knowsChangedNotesAgainButNoOthers()
+    {
+        QFETCH(QString, gone);
+        QFETCH(QStringList, come);
+        QFETCH(QStringList, others);
+        QFETCH(bool, isFound);
+        const auto notes = [](const QStringList &texts, const QString &name) {
+            QList<NoteSummary> notes;
+            for (const QString &text : texts) {
+                const QString folder = text.first(text.indexOf(u'#'));
+                const FileTime old{1'500'000'000'000'000'000};
+                notes.append(NoteSummary::make(u"/r/%1%2%3.md"_s.arg(folder, name).arg(notes.size()), text.sliced(folder.size()), old, old, u"/r"_s));
+            }
+            return notes;
+        };
+        const auto moves = FoundMoves::changed(notes({gone}, u"gone"_s), notes(come, u"come"_s), MovedPaths(), notes(others, u"other"_s));
+        QCOMPARE(moves, isFound ? QList<FileMover::Moved>({{u"/r/gone0.md"_s, u"/r/come0.md"_s}}) : QList<FileMover::Moved>());
+    }
+};
+
+QTEST_GUILESS_MAIN(FoundMovesTest)
+#include "FoundMovesTest.moc"
