@@ -17,6 +17,7 @@
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/NotePaths.h"
+#include "core/notes/SameNotes.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
 #include "core/notes/SystemFolders.h"
@@ -162,6 +163,12 @@ struct NoteIndexer::Index {
     QHash<QString, NoteSummary> notes; ///< by path
     QList<std::pair<QDeadlineTimer, NoteSummary>> latelyGone; ///< of which nobody knows where they are
     QList<std::pair<QDeadlineTimer, FoundMoves::Come>> latelyCome;
+    struct Left {
+        QDeadlineTimer until;
+        NoteSummary then;
+        QString place; ///< where it is now
+    };
+    QHash<QString, Left> left; ///< notes that the program has moved, by their old paths
     NoteIndexStore::Dates dates;       ///< when notes were made that aren't among these: known from earlier, or by another path
     QString notesRoot;                 ///< below which they lie
     QString consideredRoot;            ///< whose stored notes were looked for
@@ -227,6 +234,8 @@ struct NoteIndexer::Index {
     /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
     /// delete the old one.
     QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
+    /// Until it hears that a note has moved, another computer may write it where it lay: there, too, it is as old as it is.
+    void recogniseReturned(const QList<FoundMoves::Come> &come);
     void move(const MovedPaths &paths, const QString &root);
 
     void scheduleSave(const QString &root);
@@ -246,6 +255,7 @@ void NoteIndexer::Index::enter(const QString &root)
     dates.clear();
     latelyGone.clear();
     latelyCome.clear();
+    left.clear();
     consideredRoot.clear();
     changed.clear();
     removed.clear();
@@ -382,6 +392,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     removed.removeIf([&found](const QString &path) { return found.contains(path); });
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
+    recogniseReturned(come);
     if (!come.isEmpty())
         result.moved += foundMoves({}, {}); // some are only known by what they say
     result.notes = notes.values();
@@ -461,6 +472,19 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
     return moves;
 }
 
+void NoteIndexer::Index::recogniseReturned(const QList<FoundMoves::Come> &come)
+{
+    for (const FoundMoves::Come &file : come) {
+        const auto known = left.constFind(file.path);
+        const auto note = notes.constFind(file.path);
+        if (known == left.cend() || note == notes.cend() || (*note)->created <= known->then->created)
+            continue;
+        const QList<NoteSummary> others = near({*note, notes.value(known->place, *note)});
+        if (!SameNotes::find({NoteWords::of(known->then)}, {NoteWords::of(*note)}, others).isEmpty()) // else it is a new one of that name
+            put(MovedNotes::recognised(*note, known->then->created));
+    }
+}
+
 void NoteIndexer::Index::put(const NoteSummary &note)
 {
     dates.remove(note->path);
@@ -487,8 +511,13 @@ void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
         moved.append(note.second);
         return true;
     });
+    constexpr std::chrono::hours patience{24}; // it may be off for the night
+    left.removeIf([&paths](const std::pair<const QString &, Left &> &note) { return note.second.until.hasExpired() || paths.leadTo(note.first); });
+    for (Left &note : left)
+        note.place = paths.now(note.place);
     for (const NoteSummary &note : std::as_const(moved)) {
         const QString place = paths.now(note->path);
+        left.insert(note->path, {QDeadlineTimer(patience), note, place});
         const auto read = notes.constFind(place); // there, as a new one
         if (!place.isEmpty())
             put(MovedNotes::at(place, read == notes.cend() ? note : MovedNotes::recognised(*read, note->created), root));
@@ -543,6 +572,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
             result.isAnyChanged = true;
         }
     }
+    recogniseReturned(come);
     if (!come.isEmpty())
         result.moved += foundMoves({}, {}); // some are only known by what they say
     return result;

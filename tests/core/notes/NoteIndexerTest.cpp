@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/RightOfWay.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIDs.h"
@@ -192,6 +193,28 @@ private slots:
         write(u"zip.md"_s, "# zip\n");
         QVERIFY(FileDates::setModified(path(u"zip.md"_s), archives));
         QVERIFY(created(indexer.scanFromStoreAndWait(root()), path(u"zip.md"_s)) > later);
+    }
+
+    /// Another computer writes on in a note before it hears that this one has moved it; or somebody makes a new one of that name.
+    void aNoteThatComesBackToWhereItLayIsAsOldAsItIs()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        const QByteArray text = "# 旅\n朝の船で島へ渡り、港の宿に泊まる。切符は母が持っている。\n";
+        const QString note = path(u"旅.md"_s), place = path(u"仕事/旅.md"_s);
+        write(u"旅.md"_s, text);
+        QVERIFY(FileDates::setModified(note, old));
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        QVERIFY(QFile::rename(note, place));
+        indexer.move(MovedPaths({{note, place}}), root());
+        for (const auto &[returned, isIt] : {std::pair(text + "帽子も。\n", true), std::pair(QByteArray("# 旅\n朝の船は混むので、昼の列車で山へ行く。\n"), false)}) {
+            write(u"旅.md"_s, returned);
+            const QList<NoteSummary> notes = indexer.scanFromStoreAndWait(root());
+            const auto found = std::ranges::find(notes, note, [](const NoteSummary &note) { return note->path; });
+            QCOMPARE((*found)->created == old, isIt);
+            indexer.move(MovedPaths({{note, {}}}), root());
+            QVERIFY(QFile::remove(note));
+        }
     }
 
     void savedTextIsTakenOverAndALaterOneIsSeen()
