@@ -19,6 +19,7 @@
 #include "core/session/PreservedCopy.h"
 #include "core/workspace/MoveRecord.h"
 #include "core/workspace/NearbyNote.h"
+#include "core/workspace/SecondVersion.h"
 #include "core/workspace/Workspace.h"
 
 #include <QDir>
@@ -46,7 +47,18 @@ FileResult<QString> makeNote(const RescueCopy::Left &left, const QString &text)
     return created ? FileResult<QString>(created->file) : created.error();
 }
 
-/// Into the file itself, unless somebody else has changed it since: then the error is `ChangedSince`. Answers where that lies.
+/// What the note shall say now, if this is what somebody else has made of it since. Nothing when he has worded the same otherwise, or nobody
+/// may write over the file.
+std::optional<QString> withOthers(const RescueCopy::Left &left, const QString &text, const QString &theirs)
+{
+    if (left.mayReplace(theirs))
+        return text;
+    const bool isSameNote = !left.replaced.isEmpty() && !left.mayReplace({}) && NotePaths::isNote(left.file); // a new one may have the name of another
+    return isSameNote ? SecondVersion::guessed(left.file, theirs, text) : std::nullopt;
+}
+
+/// Into the file itself, unless somebody else has changed it since so that both can't be joined: then the error is `ChangedSince`. Answers
+/// where that lies.
 FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
 {
     const auto contents = FileContents::read(left.file);
@@ -63,9 +75,10 @@ FileResult<QString> putBack(const RescueCopy::Left &left, const QString &root)
     const auto there = contents ? NoteEncoding::read(*contents) : std::nullopt;
     if (there && there->text == text)
         return left.file;
-    if (!text || !there || there->encoding.isGuess || !left.mayReplace(there->text))
+    const auto all = text && there && !there->encoding.isGuess ? withOthers(left, *text, there->text) : std::nullopt;
+    if (!all)
         return FileError{isDriveFailing(error) ? error : FileError::ChangedSince, left.file};
-    const auto written = FileWriter::write(left.file, there->encoding.encode(*text, *contents), {}, contents);
+    const auto written = FileWriter::write(left.file, there->encoding.encode(*all, *contents), {}, contents);
     return written ? FileResult<QString>(left.file) : written.error();
 }
 
@@ -93,14 +106,14 @@ bool resume(const OpenNotes &notes, RescueCopy::Left &left)
     DocumentSession &session = **found;
     const auto text = NoteEncoding::decode(left.text);
     const KnownFile &known = session.known();
-    if (!text || session.editedSinceOpen() || session.conflict() || session.editor().isComposingText() || known.encoding.isGuess
-        || !left.mayReplace(known.text)) {
+    const auto all = text && !known.encoding.isGuess ? withOthers(left, *text, known.text) : std::nullopt;
+    if (!all || session.editedSinceOpen() || session.conflict() || session.editor().isComposingText()) {
         left.replaced.clear(); // its file belongs to the session
         if (session.editedSinceOpen())
             left.overwritten.reset();
         return false;
     }
-    session.resume(*text);
+    session.resume(*all);
     if (session.keepSafe())
         left.copy.remove(); // it has its own now
     session.saveNow();

@@ -33,14 +33,19 @@ std::optional<Joined> joined(const SecondVersion &second, const QString &note, c
         if (!second.mayGuess)
             return {};
     }
-    if (TwoVersions::holds(now, other))
-        return Joined{now, true};
-    const auto title = [&second](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(second.note)); };
-    const auto all = second.mayGuess && title(now) == title(other) ? TwoVersions::united(now, other) : std::nullopt;
+    const auto all = TwoVersions::holds(now, other) ? std::optional(now) : second.mayGuess ? SecondVersion::guessed(second.note, now, other) : std::nullopt;
     return all ? std::optional(Joined{*all, true}) : std::nullopt;
 }
 
 } // namespace
+
+std::optional<QString> SecondVersion::guessed(const QString &note, const QString &text, const QString &version)
+{
+    if (TwoVersions::holds(text, version))
+        return text;
+    const auto title = [&note](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
+    return title(text) == title(version) ? TwoVersions::united(text, version) : std::nullopt;
+}
 
 bool SecondVersion::unite(const Followed &followed) const
 {

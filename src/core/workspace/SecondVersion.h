@@ -20,4 +20,6 @@ struct SecondVersion {
     /// has to choose; or the other computer knows better what is to be done. `followed` makes links lead again in what was written before
     /// something moved. Waits for the disk.
     bool unite(const std::function<QString(const QString &text)> &followed) const;
+    /// What a note and its second version say together when nobody knows what both were made from; nothing when somebody has to choose.
+    static std::optional<QString> guessed(const QString &note, const QString &text, const QString &version);
 };

@@ -1,3 +1,6 @@
+#include "base/AppFolders.h"
+#include "base/RescueCopy.h"
+#include "core/workspace/RescuedTexts.h"
 #include "tests/core/workspace/OpenFolder.h"
 
 /// Second versions beside a note that somebody has open.
@@ -82,6 +85,37 @@ private slots:
         QCOMPARE(active(), u"b.md"_s);
         QTRY_COMPARE(notes().active()->text(), u"# b\n本文\n海へ\n"_s);
         QCOMPARE(m_workspace->list().selectedNote(), path(u"b.md"_s));
+    }
+
+    /// The program was killed, and another computer has written in the note since.
+    void wordsThatWereNeverSavedJoinTheirNote_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("theirs");
+        QTest::addColumn<QString>("now"); // nothing when somebody has to choose
+        QTest::newRow("in other places") << u"# b\n本文\n海へ行く"_s << u"# b\n牛乳\n本文\n"_s << u"# b\n牛乳\n本文\n海へ行く\n"_s;
+        QTest::newRow("in the same words") << u"# b\n会議は10時に駅前で\n"_s << u"# b\n会議は11時に駅前で\n"_s << QString();
+    }
+    void wordsThatWereNeverSavedJoinTheirNote()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, theirs);
+        QFETCH(QString, now);
+        for (const bool isOpen : {false, true}) {
+            QDir(AppFolders::state()).removeRecursively();
+            write(u"b.md"_s, theirs);
+            QCOMPARE(RescueCopy().keep(path(u"b.md"_s), typed.toUtf8(), {u"# b\n本文\n"_s}), 0);
+            if (isOpen)
+                open(u"b.md"_s);
+            RescuedTexts texts(m_nobody);
+            texts.bringBack(*m_workspace);
+            const QString copy = u"b（この Mac の変更）.md"_s;
+            QTRY_COMPARE(read(now.isEmpty() ? copy : u"b.md"_s), now.isEmpty() ? typed : now);
+            QTRY_COMPARE(RescueCopy::left().size(), 0);
+            QCOMPARE(QFile::exists(path(copy)), now.isEmpty());
+            if (isOpen)
+                QTRY_COMPARE(notes().active()->text(), now.isEmpty() ? theirs : now);
+        }
     }
 };
 

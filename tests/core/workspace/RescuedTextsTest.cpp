@@ -60,7 +60,7 @@ private slots:
         QDir(AppFolders::state()).removeRecursively(); // other tests leave something, too
         RescueCopy cared;
         QCOMPARE(cared.keep(path(u"c.md"_s), "# c\n"), 0);
-        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# a\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
+        for (const auto &[name, text] : {std::pair(u"a.md"_s, "# あ\n続き"), {u"b.md"_s, "# b\n本文\n"}, {u"gone/d.md"_s, "# d\n"}})
             QCOMPARE(RescueCopy().keep(path(name), text), 0); // nobody takes care of it any more
         QCOMPARE(RescueCopy().keep(path(u"new.md"_s), "# 新しい\n", {QString()}), 0); // its file couldn't be made
         // Where nobody else has changed the file, the text belongs into it, whether it is open by now or not.
@@ -79,7 +79,7 @@ private slots:
         RescuedTexts texts(told);
         texts.bringBack(*m_workspace);
         QTRY_COMPARE(told.details.size(), 1);
-        QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# a\n続き"_s);
+        QCOMPARE(read(u"a（この Mac の変更）.md"_s), u"# あ\n続き"_s);
         QCOMPARE(read(u"新しい.md"_s), u"# 新しい\n"_s);
         QCOMPARE(read(u"資料/d.md"_s), u"# d\n本文\n続き"_s);
         QCOMPARE(read(u"torn.md"_s), QString::fromUtf8(whole));
