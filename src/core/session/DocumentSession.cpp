@@ -403,21 +403,21 @@ bool DocumentSession::takeTheirs(const QByteArray &theirs)
     const auto note = m_isNew || m_conflict ? std::nullopt : NoteEncoding::read(theirs);
     if (!note)
         return false;
-    if (!isWorthACopy() && !m_editor->isComposingText()) {
+    if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news
+        start(m_retryTimer, 1s);
+        return true;
+    }
+    m_editor->flushPendingEdits();
+    if (!isWorthACopy()) {
         m_savedText = text(); // the program has changed it, and does so with the other version as well
         nothingToSave();
         takeIn({note->text, m_known.modified, {}, note->encoding});
         reloadIfChangedOnDisk(); // for its date
         return true;
     }
-    m_editor->flushPendingEdits();
     const auto both = joined(note->text);
     if (!both)
         return false;
-    if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news
-        start(m_retryTimer, 1s);
-        return true;
-    }
     takeRewritten(note->text, m_known.modified.value_or(FileTime()), [&both](const QString &) { return both; });
     saveNext();
     return true;

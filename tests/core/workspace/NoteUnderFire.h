@@ -591,6 +591,8 @@ private:
     {
         setDiskFull(false);
         if (m_session) {
+            if (!m_editor->composition.isEmpty()) // until then, another version waits
+                m_editor->typeAtEnd(std::exchange(m_editor->composition, {}));
             m_session->finishWork();
             m_session->saveNow();
             m_session->finishWork();
