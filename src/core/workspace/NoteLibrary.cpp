@@ -123,8 +123,8 @@ void NoteLibrary::finishScan(const NoteIndexer::Result &result, int begunAt)
 void NoteLibrary::tellOfMoves(const QList<FileMover::Moved> &items, int begunAt)
 {
     const auto tell = [this, items, begunAt, shelf = m_shelf] {
-        if (shelf == m_shelf && begunAt > m_movedAt) // else it may have been this program
-            emit movedElsewhere(items);
+        if (shelf == m_shelf)
+            emit movedElsewhere(items, begunAt > m_movedAt);
     };
     if (!items.isEmpty())
         connect(this, &NoteLibrary::notesChanged, this, tell, Qt::SingleShotConnection);

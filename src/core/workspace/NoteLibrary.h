@@ -103,8 +103,8 @@ signals:
     /// Any of the counts, or the templates.
     void countsChanged();
     void loadingChanged();
-    /// Another program has moved these. The lists have them there already.
-    void movedElsewhere(const QList<FileMover::Moved> &items);
+    /// Another program has moved these, or else this one may have done it just now. The lists have them there already.
+    void movedElsewhere(const QList<FileMover::Moved> &items, bool isByAnother = true);
     /// A look through the folder has found these notes, and some have come, gone or changed since the last one.
     void lookedThrough(const QList<NoteSummary> &notes);
 

@@ -126,10 +126,10 @@ Workspace::Workspace(WorkspaceQuestions &questions, QObject *parent)
     connect(&OCRStore::shared(), &OCRStore::progressed, this, &Workspace::markSearchHits);
     connect(&m_openNotes, &OpenNotes::noteMoved, this, [this](const QString &from, const QString &to) { follow({{from, to}}); });
     connect(&m_library, &NoteLibrary::foldersChanged, this, &Workspace::checkPlace);
-    connect(&m_library, &NoteLibrary::movedElsewhere, this, [this](QList<FileMover::Moved> items) {
+    connect(&m_library, &NoteLibrary::movedElsewhere, this, [this](QList<FileMover::Moved> items, bool isByAnother) {
         m_openNotes.othersMoved(items);
         items.removeIf([this](const FileMover::Moved &item) { return SystemFolders::isPutAway(item.to, m_root); });
-        if (!items.isEmpty() && !m_openNotes.links().isMoving()) // else it may have been this program
+        if (!items.isEmpty() && isByAnother && !m_openNotes.links().isMoving())
             followOthers(items, Library::KnowsIt);
     });
     connect(&m_list, &NoteList::placeChanged, this, &Workspace::rememberPlace);
