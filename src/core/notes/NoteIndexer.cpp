@@ -393,8 +393,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
     recogniseReturned(come);
-    if (!come.isEmpty())
-        result.moved += foundMoves({}, {}); // some are only known by what they say
+    result.moved += foundMoves({}, {}); // some are only known by what they say now
     result.notes = notes.values();
     return result;
 }
@@ -573,8 +572,8 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
         }
     }
     recogniseReturned(come);
-    if (!come.isEmpty())
-        result.moved += foundMoves({}, {}); // some are only known by what they say
+    if (result.isAnyChanged)
+        result.moved += foundMoves({}, {}); // some are only known by what they say now
     return result;
 }
 

@@ -195,6 +195,24 @@ private slots:
         QVERIFY(created(indexer.scanFromStoreAndWait(root()), path(u"zip.md"_s)) > later);
     }
 
+    /// It comes as the other computer moved it, and only together with what was written since does the old file go.
+    void aNoteThatMovedBeforeItsLastWordsCameIsAsOldAsItIs()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        const QString note = path(u"旅.md"_s), place = path(u"仕事/旅.md"_s);
+        write(u"旅.md"_s, "# 旅\n海\n");
+        QVERIFY(FileDates::setModified(note, old));
+        NoteIndexer indexer(store());
+        indexer.scanAndWait(root());
+        write(u"仕事/旅.md"_s, "# 旅\n山\n");
+        indexer.updateAndWait({place}, root());
+        write(u"仕事/旅.md"_s, "# 旅\n海と山\n");
+        QVERIFY(QFile::remove(note));
+        indexer.updateAndWait({note, place}, root());
+        const QList<NoteSummary> notes = indexer.loadAndWait(root());
+        QCOMPARE((*std::ranges::find(notes, place, [](const NoteSummary &note) { return note->path; }))->created, old);
+    }
+
     /// Another computer writes on in a note before it hears that this one has moved it; or somebody makes a new one of that name.
     void aNoteThatComesBackToWhereItLayIsAsOldAsItIs()
     {
