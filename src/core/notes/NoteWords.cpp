@@ -101,7 +101,7 @@ bool NoteWords::resemble(const NoteWords &other) const
     for (const QString &word : m_words)
         ++counts[word];
     const qsizetype shared = std::ranges::count_if(other.m_words, [&counts](const QString &word) { return counts.value(word) > 0 && counts[word]-- > 0; });
-    return shared > 0 && 2 * shared >= std::min(size(), other.size());
+    return shared > 0 && 4 * shared >= 3 * std::min(size(), other.size());
 }
 
 bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)

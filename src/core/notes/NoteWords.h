@@ -26,7 +26,7 @@ public:
     bool areTogetherIn(const NoteWords &other) const;
     /// All places of a few words in a row, as numbers: notes that were written apart share hardly any.
     QSet<size_t> pieces() const;
-    /// Whether the shorter one of both shares half its words with the other: perhaps somebody has changed some.
+    /// Whether the shorter one of both shares most of its words with the other: perhaps somebody has changed some.
     bool resemble(const NoteWords &other) const;
     /// Whether the other one begins with it.
     bool begin(const NoteWords &other) const { return size() <= other.size() && other.m_words.first(size()) == m_words; }

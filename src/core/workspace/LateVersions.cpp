@@ -220,7 +220,7 @@ std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &n
             const auto file = stamp ? NoteFile::read(note) : std::nullopt;
             if (!file)
                 continue;
-            late.elsewhere += MovedTwice::at(note, file->text, stamp->changed, moves);
+            late.elsewhere += MovedTwice::at(note, file->text, stamp->changed, written.in(note).has_value(), moves);
             // What people write here may well name what isn't there yet.
             if (!written.find(file->text) && !moves.namedIn(file->text).isEmpty())
                 late.linking.insert(note);

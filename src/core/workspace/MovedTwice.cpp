@@ -59,10 +59,10 @@ std::optional<QString> joined(const QString &source, const QString &ours, const 
 
 } // namespace
 
-QList<MovedTwice> MovedTwice::at(const QString &file, const QString &text, FileTime came, const RecentMoves &moves)
+QList<MovedTwice> MovedTwice::at(const QString &file, const QString &text, FileTime came, bool writtenHere, const RecentMoves &moves)
 {
     QList<MovedTwice> notes;
-    for (const QList<RecentMoves::Note> &known : moves.perhapsAt(file, came)) {
+    for (const QList<RecentMoves::Note> &known : moves.perhapsAt(file, came, writtenHere)) {
         if (NoteWords(text).resemble(NoteWords(known.first().then->texts.content().note())))
             notes.append({file, known});
     }

@@ -14,8 +14,8 @@ struct MovedTwice {
     QString source = {};            ///< what the last words here were written into: the other computer may know no more
     QList<NoteSummary> templates = {};
 
-    /// What may be such a note: this one has come to a place where another computer may have moved one of ours. `came`: or changed.
-    static QList<MovedTwice> at(const QString &file, const QString &text, FileTime came, const RecentMoves &moves);
+    /// What may be such a note: this one has come to a place where another computer may have moved one of ours (`RecentMoves::perhapsAt`).
+    static QList<MovedTwice> at(const QString &file, const QString &text, FileTime came, bool writtenHere, const RecentMoves &moves);
 
     QString here() const { return moves.first().place; }
     /// Does this computer's part. Where its place stays, it confirms that. Else it brings what was written here into the other file, removes

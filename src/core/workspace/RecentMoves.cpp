@@ -25,6 +25,9 @@ constexpr qint64 young = 60'000'000'000;
 /// Of texts that are written down, in letters. What doesn't fit is forgotten at the end.
 constexpr qsizetype room = 1'000'000;
 
+/// So many left a folder together, and nobody renames them one by one.
+constexpr qsizetype crowd = 200;
+
 /// A link may leave out the ending of a note.
 QString key(const QString &name) { return FileNames::key(NotePaths::isNote(name) ? NotePaths::baseName(name) : name); }
 
@@ -122,7 +125,7 @@ std::optional<RecentMoves::Note> RecentMoves::note(const QString &file) const
     return {};
 }
 
-QHash<QString, QList<RecentMoves::Note>> RecentMoves::perhapsAt(const QString &file, FileTime came) const
+QHash<QString, QList<RecentMoves::Note>> RecentMoves::perhapsAt(const QString &file, FileTime came, bool writtenHere) const
 {
     const QString name = FileNames::fileName(file), folder = FileNames::folderOf(file);
     QList<Note> named, renamed;
@@ -134,12 +137,12 @@ QHash<QString, QList<RecentMoves::Note>> RecentMoves::perhapsAt(const QString &f
                 continue;
             if (from.endsWith(name) && FileNames::fileName(from) == name)
                 named.append({note.place, note.then, m_moves[move].moved, move});
-            else if (from.startsWith(folder) && FileNames::folderOf(from) == folder)
+            else if (!writtenHere && from.startsWith(folder) && FileNames::folderOf(from) == folder)
                 renamed.append({note.place, note.then, m_moves[move].moved, move});
         }
     }
     QHash<QString, QList<Note>> found;
-    for (const Note &note : named + renamed)
+    for (const Note &note : renamed.size() > crowd ? named : named + renamed)
         found[note.place].append(note);
     return found;
 }

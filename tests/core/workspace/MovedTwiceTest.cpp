@@ -74,7 +74,7 @@ public:
     {
         for (const auto &[name, text] : texts().asKeyValueRange()) {
             const LibraryContents all = library();
-            for (MovedTwice note : MovedTwice::at(path(name), text, FileDates::stamp(path(name)).value_or(FileDates::Stamp()).changed, m_moves)) {
+            for (MovedTwice note : MovedTwice::at(path(name), text, FileDates::stamp(path(name)).value_or(FileDates::Stamp()).changed, false, m_moves)) {
                 note.templates = all.templates;
                 if (const auto now = note.unite(m_moves, root(), all.notes))
                     m_moves.add({{note.here(), *now}}, all);
