@@ -3,6 +3,7 @@
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
 #include "core/notes/NoteIDs.h"
+#include "core/notes/NotePaths.h"
 #include "core/notes/SameNotes.h"
 #include "core/notes/SystemFolders.h"
 
@@ -44,6 +45,14 @@ QList<NoteWords> words(const QList<NoteSummary> &notes)
 /// With fewer words, one note is like many others; and a long one has those of many.
 constexpr qsizetype few = 10;
 bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return gone.areIn(come) && (come.size() <= 2 * gone.size() || gone.areTogetherIn(come)); }
+
+/// As the notes of two days do: one is made like the other.
+bool differInDate(const QString &file, const QString &other)
+{
+    const QString one = NotePaths::baseName(file), two = NotePaths::baseName(other);
+    const auto undated = [](QString name) { return name.removeIf([](QChar unit) { return unit.isDigit(); }); };
+    return one != two && undated(one) == undated(two) && undated(one) != one && undated(two) != two;
+}
 
 /// Those that can only be each other, by their positions.
 SameNotes::Pairs pairs(const QList<NoteWords> &gone, const QList<NoteWords> &come, const std::function<bool(const NoteWords &gone, const NoteWords &come)> &isIt)
@@ -111,9 +120,10 @@ QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, cons
         for (const Group &group : std::as_const(groups)) {
             if (group.gone.isEmpty() || group.come.isEmpty() || group.gone.size() > crowd || group.come.size() > crowd)
                 continue;
-            const QList<NoteWords> before = words(group.gone);
-            for (const auto &[from, to] : pairs(before, words(group.come))) {
-                if (isLikeMany(group.gone[from], before[from]))
+            const QList<NoteWords> before = words(group.gone), now = words(group.come);
+            for (const auto &[from, to] : pairs(before, now)) {
+                const bool isAnother = before[from] != now[to] && differInDate(group.gone[from]->path, group.come[to]->path);
+                if (isAnother || isLikeMany(group.gone[from], before[from]))
                     continue;
                 moves.append({group.gone[from]->path, group.come[to]->path});
                 found.add(moves.last());

@@ -20,8 +20,11 @@ private slots:
         QTest::newRow("a line deleted, another one new") << trip << QStringList{fewer} << QStringList{u"# 本\n読みたい本のこと\n"_s} << true;
         QTest::newRow("mostly deleted") << trip << QStringList{u"# 夏の島\n帽子と水を忘れない。お土産は干物にする。\n"_s} << QStringList() << false;
         QTest::newRow("short") << u"# 旅\n朝の船で島へ渡る\n水\n"_s << QStringList{u"# 夏\n朝の船で島へ渡る\n帽子\n"_s} << QStringList() << false;
-        QTest::newRow("two that may be it") << trip << QStringList{fewer, fewer + u"宿は前払い。\n"_s} << QStringList() << false;
-        QTest::newRow("a copy of one that stays") << trip << QStringList{fewer} << QStringList{trip} << false;
+        QTest::newRow("two that may be it") << trip << QStringList{fewer, QString(fewer).replace(u"夏"_s, u"南"_s)} << QStringList() << false;
+        QTest::newRow("a copy of one that stays") << trip << QStringList{fewer} << QStringList{u"# 写し"_s + trip.sliced(3)} << false;
+        const QString second = u"# 旅 2日"_s + trip.sliced(3), third = u"# 旅 3日"_s + trip.sliced(3);
+        QTest::newRow("of another day") << second << QStringList{third + u"お土産は干物にする。\n"_s} << QStringList() << false;
+        QTest::newRow("with another date") << second << QStringList{third} << QStringList() << true;
 
         const QString day = u"# %1\n## 今日すること\n- [ ] 机の上を片付ける\n- [ ] 受信箱を空にする\n## 今日できたこと\n%2\n## 明日へ持ち越すこと\n"_s;
         const QString monday = day.arg(u"月曜"_s, u"見積もりを先方に送って、返事をもらった。来週また話す。"_s), tuesday = day.arg(u"火曜"_s, u"雨なので家にいて、棚を直した。ねじが足りない。"_s);
@@ -37,17 +40,19 @@ private slots:
         QFETCH(QStringList, come);
         QFETCH(QStringList, others);
         QFETCH(bool, isFound);
-        const auto notes = [](const QStringList &texts, const QString &name) {
+        const auto notes = [](const QStringList &texts) {
             QList<NoteSummary> notes;
             for (const QString &text : texts) {
-                const QString folder = text.first(text.indexOf(u'#'));
+                const qsizetype title = text.indexOf(u'#');
+                const QString path = u"/r/"_s + text.first(title) + text.section(u'\n', 0, 0).sliced(title + 2) + u".md"_s;
                 const FileTime old{1'500'000'000'000'000'000};
-                notes.append(NoteSummary::make(u"/r/%1%2%3.md"_s.arg(folder, name).arg(notes.size()), text.sliced(folder.size()), old, old, u"/r"_s));
+                notes.append(NoteSummary::make(path, text.sliced(title), old, old, u"/r"_s));
             }
             return notes;
         };
-        const auto moves = FoundMoves::changed(notes({gone}, u"gone"_s), notes(come, u"come"_s), MovedPaths(), notes(others, u"other"_s));
-        QCOMPARE(moves, isFound ? QList<FileMover::Moved>({{u"/r/gone0.md"_s, u"/r/come0.md"_s}}) : QList<FileMover::Moved>());
+        const QList<NoteSummary> before = notes({gone}), now = notes(come);
+        const QList<FileMover::Moved> moves = FoundMoves::changed(before, now, MovedPaths(), notes(others));
+        QCOMPARE(moves, isFound ? QList<FileMover::Moved>({{before.first()->path, now.first()->path}}) : QList<FileMover::Moved>());
     }
 };
 
