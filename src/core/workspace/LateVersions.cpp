@@ -319,9 +319,11 @@ void LateVersions::settle(const QString &version, const QString &note, bool mayG
     const DocumentSession *const open = session(version);
     if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()) || (open && open->editedSinceOpen())) // or somebody goes on with it
         return;
-    unite(version, place, [second = SecondVersion{version, place, (*known)->created, m_openNotes.written(), mayGuess}, moves = m_moves, root = m_library.root(), all = m_library.notes()] {
+    unite(version, place, [second = SecondVersion{version, place, (*known)->created, m_openNotes.written(), mayGuess}, this, here = QPointer<QObject>(this), moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);
-        const bool isOne = second.unite([&](const QString &text) { return links.mended(text, second.note).value_or(text); });
+        const auto [isOne, text, from] = second.unite([&](const QString &text) { return links.mended(text, second.note).value_or(text); });
+        if (!text.isNull())
+            SerialQueue::onMainThread(here, [this, note = second.note, text = text, from = from, isOne = isOne] { m_openNotes.joined(note, text, from, !isOne); });
         return isOne ? std::optional(second.note) : std::nullopt;
     });
 }

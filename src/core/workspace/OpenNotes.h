@@ -80,6 +80,8 @@ public:
     /// Makes the links of all notes follow a note or folder that was moved or renamed.
     LinkRewriter &links() { return m_links; }
     const WrittenTexts &written() const { return m_written; }
+    /// See `WrittenTexts::addJoined`.
+    void joined(const QString &note, const QString &text, const QString &from, bool isBeside) { m_written.addJoined(note, text, from, isBeside); }
 
     // What the workspace asks.
     /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.

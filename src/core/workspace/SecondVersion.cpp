@@ -47,12 +47,12 @@ std::optional<QString> SecondVersion::guessed(const QString &note, const QString
     return title(text) == title(version) ? TwoVersions::united(text, version) : std::nullopt;
 }
 
-bool SecondVersion::unite(const Followed &followed) const
+SecondVersion::United SecondVersion::unite(const Followed &followed) const
 {
     const auto bytes = FileContents::read(file);
     const auto version = bytes ? NoteEncoding::read(*bytes) : std::nullopt;
     if (!version || version->encoding.isGuess)
-        return false;
+        return {};
     bool isThere = false, isComing = false; // all that it says: in the note already, or with what is written now, should that succeed
     const auto join = [&](const QString &text, bool) -> std::optional<QString> {
         const auto both = joined(*this, text, version->text, followed);
@@ -62,7 +62,15 @@ bool SecondVersion::unite(const Followed &followed) const
         return isNew ? std::optional(both->text) : std::nullopt;
     };
     const auto joined = NoteRewrite::closedNote(note, join, created);
-    if (const auto here = written.find(version->text); here && joined && *joined)
+    if (!joined)
+        return {};
+    United united{.isOne = (*joined ? isComing : isThere) && TemporaryItem::removeOnly(file, *bytes)};
+    if (!*joined)
+        return united;
+    const auto here = written.find(version->text);
+    if (here)
         *here->isJoined = true;
-    return joined && (*joined ? isComing : isThere) && TemporaryItem::removeOnly(file, *bytes);
+    united.text = (*joined)->text;
+    united.from = here ? version->text : (*joined)->replaced;
+    return united;
 }

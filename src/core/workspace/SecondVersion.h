@@ -16,10 +16,15 @@ struct SecondVersion {
     WrittenTexts written = {};            ///< here
     bool mayGuess = true;                 ///< nobody seems to know what both were made from
 
-    /// Puts what only this version says into the note, and removes it. False when it stays: both have worded the same otherwise, and somebody
-    /// has to choose; or the other computer knows better what is to be done. `followed` makes links lead again in what was written before
+    struct United {
+        bool isOne = false; ///< and the second version is gone
+        QString text = {};  ///< that was written into the note; null when it stays as it is
+        QString from = {};  ///< the one of both that was written here, as far as that is known
+    };
+    /// Puts what only this version says into the note, and removes it. It stays when both have worded the same otherwise, and somebody has to
+    /// choose; or when the other computer knows better what is to be done. `followed` makes links lead again in what was written before
     /// something moved. Waits for the disk.
-    bool unite(const std::function<QString(const QString &text)> &followed) const;
+    United unite(const std::function<QString(const QString &text)> &followed) const;
     /// What a note and its second version say together when nobody knows what both were made from; nothing when somebody has to choose.
     static std::optional<QString> guessed(const QString &note, const QString &text, const QString &version);
 };

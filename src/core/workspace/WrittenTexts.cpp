@@ -48,6 +48,14 @@ void WrittenTexts::add(const QString &note, const QString &text, const QString &
     m_texts.resize(end - m_texts.cbegin());
 }
 
+void WrittenTexts::addJoined(const QString &note, const QString &text, const QString &from, bool isBeside)
+{
+    const auto version = isBeside ? find(from) : std::nullopt;
+    add(note, text, from);
+    if (version)
+        m_texts.append(*version);
+}
+
 void WrittenTexts::follow(const QList<FileMover::Moved> &moves)
 {
     const MovedPaths moved(moves);

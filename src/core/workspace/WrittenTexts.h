@@ -26,6 +26,8 @@ public:
     };
     /// `replaced`: what the note's file said before.
     void add(const QString &note, const QString &text, const QString &replaced);
+    /// The same for what the program has joined: nobody else knows it yet either. `from`: one of both. `isBeside`: that still lies beside the note.
+    void addJoined(const QString &note, const QString &text, const QString &from, bool isBeside);
     void follow(const QList<FileMover::Moved> &moves);
     /// What was written last in this note.
     std::optional<Text> in(const QString &note) const;

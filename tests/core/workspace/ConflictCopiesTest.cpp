@@ -87,6 +87,39 @@ private slots:
         QCOMPARE(m_workspace->list().selectedNote(), path(u"b.md"_s));
     }
 
+    /// Whoever else writes on from his own version hasn't seen yet what was joined here: that comes beside the note next.
+    void whatWasJoinedHereJoinsAgain_data()
+    {
+        QTest::addColumn<QString>("typed"); // and not saved yet
+        QTest::newRow("nobody writes") << u""_s;
+        QTest::newRow("somebody writes on") << u"\n米を二キロ"_s;
+    }
+    void whatWasJoinedHereJoinsAgain()
+    {
+        QFETCH(QString, typed);
+        DocumentSession *const b = open(u"b.md"_s);
+        m_editor->typeAtEnd(u"海へ行く"_s);
+        notes().saveAll();
+        const QString here = u"# b\n本文\n海へ行く"_s, joined = u"# b\n牛乳と海苔\n本文\n海へ行く"_s;
+        QTRY_COMPARE(read(u"b.md"_s), here);
+        write(m_copy, here);
+        write(u"b.md"_s, u"# b\n牛乳と海苔\n本文\n"_s);
+        QTRY_VERIFY(isListed(m_copy));
+        joinNow();
+        QTRY_COMPARE(b->text(), joined);
+        QTRY_VERIFY(!QFile::exists(path(m_copy)));
+        QTRY_VERIFY(!b->isAtWork());
+
+        if (!typed.isEmpty())
+            m_editor->typeAtEnd(typed);
+        write(m_copy, joined);
+        write(u"b.md"_s, u"# b\n牛乳と海苔と卵\n本文\n"_s);
+        b->saveNow();
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n牛乳と海苔と卵\n本文\n海へ行く"_s + typed);
+        QTRY_VERIFY(!QFile::exists(path(m_copy)));
+        QVERIFY(!b->conflict());
+    }
+
     /// The program was killed, and another computer has written in the note since.
     void wordsThatWereNeverSavedJoinTheirNote_data()
     {

@@ -110,7 +110,7 @@ private slots:
             QFile::remove(note);
             return text;
         };
-        QVERIFY(!SecondVersion({version, note}).unite(followed));
+        QVERIFY(!SecondVersion({version, note}).unite(followed).isOne);
         QVERIFY(QFile::exists(version));
     }
 };
