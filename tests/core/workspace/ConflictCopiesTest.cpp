@@ -140,10 +140,11 @@ private slots:
             QCOMPARE(RescueCopy().keep(path(u"b.md"_s), typed.toUtf8(), {u"# b\n本文\n"_s}), 0);
             if (isOpen)
                 open(u"b.md"_s);
-            RescuedTexts texts(m_nobody);
-            texts.bringBack(*m_workspace);
+            auto texts = std::make_unique<RescuedTexts>(m_nobody);
+            texts->bringBack(*m_workspace);
             const QString copy = u"b（この Mac の変更）.md"_s;
             QTRY_COMPARE(read(now.isEmpty() ? copy : u"b.md"_s), now.isEmpty() ? typed : now);
+            texts.reset(); // waits for what it does
             QTRY_COMPARE(RescueCopy::left().size(), 0);
             QCOMPARE(QFile::exists(path(copy)), now.isEmpty());
             if (isOpen)
