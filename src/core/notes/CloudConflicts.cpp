@@ -107,6 +107,22 @@ void settle(const QString &name, const QStringList &others, const QString &root)
         TemporaryItem::removeOnly(version.path, version.bytes);
 }
 
+/// By which the name of a note's second version differs from the note's.
+struct Mark {
+    QString note;
+    QString day; ///< none for those that this program has put there
+
+    static std::optional<Mark> in(const QString &version)
+    {
+        static const Pattern mark(uR"((?:\.sync-conflict-(\d{8})-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy (\d{4}-\d\d-\d\d)[^()]*\)|（この Mac の変更）(?: \d+)?)(?=\.[^.]+$))");
+        const bool mayBe = version.contains("conflict"_L1) || version.contains(u"の変更）"_s);
+        const auto found = mayBe && NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
+        if (!found)
+            return {};
+        return Mark{QString(version).remove(found->range().location, found->range().length), found->text(1).toString() + found->text(2).toString().remove(u'-')};
+    }
+};
+
 } // namespace
 
 bool CloudConflicts::isVersion(const QString &path)
@@ -132,12 +148,14 @@ void CloudConflicts::settle(const QString &root)
 
 std::optional<QString> CloudConflicts::noteOf(const QString &version)
 {
-    static const Pattern mark(uR"((?:\.sync-conflict-(\d{8})-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy (\d{4}-\d\d-\d\d)[^()]*\))(?=\.[^.]+$))");
-    const auto found = version.contains("conflict"_L1) && NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
-    if (!found)
+    const auto found = Mark::in(version);
+    if (!found || QDate::fromString(found->day, u"yyyyMMdd"_s) < QDate::currentDate().addDays(-2))
         return {};
-    const QString day = found->text(1).toString() + found->text(2).toString().remove(u'-');
-    if (QDate::fromString(day, u"yyyyMMdd"_s) < QDate::currentDate().addDays(-2))
-        return {};
-    return QString(version).remove(found->range().location, found->range().length);
+    return found->note;
+}
+
+std::optional<QString> CloudConflicts::noteBeside(const QString &version)
+{
+    const auto found = Mark::in(version);
+    return found ? std::optional(found->note) : std::nullopt;
 }

@@ -17,5 +17,7 @@ void settle(const QString &root);
 
 /// The note beside which a sync program has put this version lately. Whoever has kept an older one may want it, and the note has gone on.
 std::optional<QString> noteOf(const QString &version);
+/// The same of any age, also of one that this program has put there (`PreservedCopy`).
+std::optional<QString> noteBeside(const QString &version);
 
 } // namespace CloudConflicts

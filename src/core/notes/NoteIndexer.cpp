@@ -405,7 +405,10 @@ std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
     if (const auto known = notes.constFind(path); known != notes.cend())
         return (*known)->created;
     const auto gone = std::ranges::find_if(latelyGone, [&path](const auto &note) { return note.second->path == path; }); // for a moment only
-    return gone == latelyGone.cend() ? std::nullopt : std::optional(gone->second->created);
+    if (gone != latelyGone.cend())
+        return gone->second->created;
+    const auto note = CloudConflicts::noteBeside(path); // its second version is as old
+    return note ? created(*note) : std::nullopt;
 }
 
 QList<NoteSummary> NoteIndexer::Index::near(const QList<NoteSummary> &some) const

@@ -1,6 +1,7 @@
 #include "core/session/PreservedCopy.h"
 
 #include "base/FileContents.h"
+#include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
 #include "core/notes/NotePaths.h"
@@ -45,7 +46,7 @@ std::optional<QString> PreservedCopy::make(const QString &note, const QByteArray
     if (former && copies.contains(former->file) && FileWriter::write(former->file, text, {}, former->text))
         return former->file;
     const QString file = folder + u'/' + nameFor(note);
-    const auto created = FileWriter::create(file, text, NameTaken::Number, {}, FileWriter::Durable::Now, FileWriter::rights(note).value_or(rights));
+    const auto created = FileWriter::create(file, text, NameTaken::Number, {.created = FileDates::created(note)}, FileWriter::Durable::Now, FileWriter::rights(note).value_or(rights));
     if (created)
         return created->file;
     qWarning().noquote() << u"書けていない内容を残せませんでした: "_s + file + u' ' + created.error().text();

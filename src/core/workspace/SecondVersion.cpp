@@ -1,12 +1,15 @@
 #include "core/workspace/SecondVersion.h"
 
 #include "base/FileContents.h"
+#include "base/FileDates.h"
 #include "base/TemporaryItem.h"
 #include "core/markdown/FileNamer.h"
 #include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
 #include "core/workspace/NoteRewrite.h"
 #include "core/workspace/TwoVersions.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -37,6 +40,14 @@ std::optional<Joined> joined(const SecondVersion &second, const QString &note, c
     return all ? std::optional(Joined{*all, true}) : std::nullopt;
 }
 
+/// Each computer may have made the note, as that of a day: then it is as old as the older one, on both.
+void keepOldest(const QString &note, FileTime created)
+{
+    const FileDescriptor file = FileContents::open(note);
+    if (file && created < FileDates::created(*file))
+        FileDates::setCreated(*file, created);
+}
+
 } // namespace
 
 std::optional<QString> SecondVersion::guessed(const QString &note, const QString &text, const QString &version)
@@ -61,10 +72,13 @@ SecondVersion::United SecondVersion::unite(const Followed &followed) const
         isComing = both && both->isAll && isNew;
         return isNew ? std::optional(both->text) : std::nullopt;
     };
+    const auto age = FileDates::created(file);
     const auto joined = NoteRewrite::closedNote(note, join, created);
     if (!joined)
         return {};
     United united{.isOne = (*joined ? isComing : isThere) && TemporaryItem::removeOnly(file, *bytes)};
+    if (united.isOne && age)
+        keepOldest(note, std::min(*age, created.value_or(*age)));
     if (!*joined)
         return united;
     const auto here = written.find(version->text);

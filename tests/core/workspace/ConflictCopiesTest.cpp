@@ -1,4 +1,5 @@
 #include "base/AppFolders.h"
+#include "base/FileDates.h"
 #include "base/RescueCopy.h"
 #include "core/workspace/RescuedTexts.h"
 #include "tests/core/workspace/OpenFolder.h"
@@ -120,6 +121,37 @@ private slots:
         QVERIFY(!b->conflict());
     }
 
+    /// Sync programs leave out the attribute that tells it.
+    void aNoteAndItsVersionsAreAsOldAsTheOldest()
+    {
+        const FileTime oldest{1'400'000'000'000'000'000}, old{1'500'000'000'000'000'000};
+        const auto created = [this](const QString &name) {
+            const NoteSummary *const note = m_workspace->library().note(path(name));
+            return note ? (*note)->created : FileTime();
+        };
+        const auto bring = [this](const QString &name, const QString &text, FileTime date) {
+            write(u".new"_s, text);
+            QVERIFY(FileDates::setModified(path(u".new"_s), date));
+            QCOMPARE(std::rename(QFile::encodeName(path(u".new"_s)).constData(), QFile::encodeName(path(name)).constData()), 0);
+        };
+        bring(u"b.md"_s, u"# b\n本文\n"_s, old);
+        QTRY_COMPARE(created(u"b.md"_s), old);
+        for (const QString &copy : {m_copy, u"b（この Mac の変更）.md"_s, u"b（この Mac の変更） 2.md"_s}) {
+            bring(copy, u"# b\n本文\n海へ"_s, FileTime::now());
+            QTRY_COMPARE(created(copy), old);
+        }
+        open(u"b.md"_s);
+        m_editor->typeAtEnd(u"山"_s);
+        notes().saveAll();
+        QTRY_COMPARE(FileDates::created(path(u"b.md"_s)), old); // the file says so now
+        bring(m_copy, u"# b\n本文\n"_s, oldest);
+        QTRY_COMPARE(m_workspace->library().note(path(m_copy))->facts().modified, oldest);
+        joinNow();
+        QTRY_VERIFY(!QFile::exists(path(m_copy)));
+        QTRY_COMPARE(created(u"b.md"_s), oldest);
+        QCOMPARE(FileDates::created(path(u"b.md"_s)), oldest);
+    }
+
     /// The program was killed, and another computer has written in the note since.
     void wordsThatWereNeverSavedJoinTheirNote_data()
     {
@@ -147,6 +179,8 @@ private slots:
             texts.reset(); // waits for what it does
             QTRY_COMPARE(RescueCopy::left().size(), 0);
             QCOMPARE(QFile::exists(path(copy)), now.isEmpty());
+            if (now.isEmpty())
+                QCOMPARE(FileDates::created(path(copy)), FileDates::created(path(u"b.md"_s)));
             if (isOpen)
                 QTRY_COMPARE(notes().active()->text(), now.isEmpty() ? theirs : now);
         }
