@@ -400,7 +400,8 @@ void DocumentSession::fileMissing()
 
 bool DocumentSession::takeTheirs(const QByteArray &theirs)
 {
-    const auto note = m_isNew || m_conflict ? std::nullopt : NoteEncoding::read(theirs);
+    const bool mayJoin = !m_isNew && (!m_conflict || m_conflict == Conflict::ChangedElsewhere); // one version may follow another
+    const auto note = mayJoin ? NoteEncoding::read(theirs) : std::nullopt;
     if (!note)
         return false;
     if (m_editor->isComposingText()) { // until then, the file stays as it is, and is still news

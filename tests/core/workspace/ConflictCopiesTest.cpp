@@ -121,6 +121,20 @@ private slots:
         QVERIFY(!b->conflict());
     }
 
+    void nobodyHasToChooseAnyMoreWhenTheNextVersionJoins()
+    {
+        write(u"b.md"_s, u"# b\n会議は10時に駅前で\n"_s);
+        DocumentSession *const b = open(u"b.md"_s);
+        m_editor->setText(u"# b\n会議は11時に駅前で\n"_s);
+        write(u"b.md"_s, u"# b\n会議は12時に駅前で\n"_s);
+        b->saveNow();
+        QTRY_COMPARE(b->conflict(), DocumentSession::Conflict::ChangedElsewhere);
+        write(u"b.md"_s, u"# b\n会議は10時に駅前で\n牛乳\n"_s);
+        QTRY_VERIFY(!b->conflict());
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n会議は11時に駅前で\n牛乳\n"_s);
+        QCOMPARE(b->text(), read(u"b.md"_s));
+    }
+
     /// Sync programs leave out the attribute that tells it.
     void aNoteAndItsVersionsAreAsOldAsTheOldest()
     {
