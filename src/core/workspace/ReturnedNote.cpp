@@ -19,8 +19,12 @@ bool isIt(const NoteWords &before, FileTime left, const NoteWords &now, FileTime
 {
     constexpr qint64 soon = 600'000'000'000; // as long, hardly anybody writes a new one of that name
     constexpr qsizetype many = 50; // nobody writes them twice
+    constexpr qsizetype few = 10; // another note may well share most of so many
+    const bool isSoon = written.nanoseconds < left.nanoseconds + soon;
     if (before.areIn(now))
-        return written.nanoseconds < left.nanoseconds + soon || before.size() > many;
+        return isSoon || before.size() > many;
+    if (isSoon && written > left && before.size() > few && before.resemble(now))
+        return true; // somebody has deleted some, or was in the middle of a word
     return written < left && now.areIn(before);
 }
 
@@ -63,8 +67,9 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     const auto linked = [&, old = brought(from)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };
     const QString written = linked(first.text);
     auto both = TwoVersions::merged(linked(from), present->note.text, written);
-    if (!both || !there.areIn(NoteWords(*both)))
-        both = TwoVersions::holds(present->note.text, written) ? std::optional(present->note.text) : std::nullopt;
+    // What the other computer lacks may be what it has never seen.
+    if (!both || !(there.areIn(NoteWords(*both)) || TwoVersions::holds(*both, present->note.text)))
+        both = TwoVersions::holds(present->note.text, written) ? std::optional(present->note.text) : TwoVersions::united(present->note.text, written);
     if (both && came)
         both = TwoVersions::merged(written, *both, linked(returned->note.text));
     if (!both)

@@ -82,6 +82,36 @@ private slots:
         QCOMPARE(known, (QStringList{u"a.md"_s, u"folder/left it.md"_s, u"z.md"_s}));
     }
 
+    /// Whoever wrote in its old place had it as it was a moment before, and went on.
+    void aReturnedNoteIsKnownAgainWhateverWasChangedInIt_data()
+    {
+        QTest::addColumn<QString>("then");
+        QTest::addColumn<QString>("returned");
+        QTest::addColumn<QString>("now");
+        const QString text = u"# n\n海へ行く支度をする\n山へ行く支度もする\n"_s;
+        QTest::newRow("in the middle of a word") << text + u"read the sto"_s << text + u"read the story again"_s << text + u"read the story again"_s;
+        QTest::newRow("a line deleted, and one written") << text << u"# n\n海へ行く支度をする\n朝に\n"_s << u"# n\n海へ行く支度をする\n山へ行く支度もする\n朝に\n"_s; // nobody knows whether it was seen there
+        QTest::newRow("another note") << text << u"# n\n電話で切符を買う\n宿を探す\n"_s << QString();
+    }
+    void aReturnedNoteIsKnownAgainWhateverWasChangedInIt()
+    {
+        QFETCH(QString, then);
+        QFETCH(QString, returned);
+        QFETCH(QString, now);
+        const QTemporaryDir folder;
+        const QString file = folder.filePath(u"n.md"_s), place = folder.filePath(u"new/n.md"_s);
+        writeScratchFile(place, then.toUtf8());
+        const FileTime old{1'500'000'000'000'000'000};
+        const RecentMoves::Note known{place, NoteSummary::make(file, then, old, old, folder.path()), FileTime::now(), 0};
+        writeScratchFile(file, returned.toUtf8());
+        FileDates::setModified(file, FileTime::now());
+        const auto united = ReturnedNote{file, known}.unite(MovedLinks(folder.path(), {}, {}));
+        QCOMPARE(united.has_value(), !now.isEmpty());
+        QFile opened(place);
+        QVERIFY(opened.open(QIODevice::ReadOnly));
+        QCOMPARE(QString::fromUtf8(opened.readAll()), now.isEmpty() ? then : now);
+    }
+
     /// Sync programs delete a file in the very moment in which it is looked at; only none that has changed.
     void aNoteOutOfTheTrashIsAlwaysSomewhere()
     {
