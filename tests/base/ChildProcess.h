@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <cerrno>
+#include <csignal>
 #include <functional>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
@@ -19,12 +20,15 @@
 /// Real processes for tests: what one of them does to itself ends with it.
 namespace ChildProcess {
 
-/// Runs `work` in a process of its own, which ends with it.
+/// Runs `work` in a process of its own, which ends with it, or when the test is killed.
 inline pid_t start(const std::function<void()> &work)
 {
+    const pid_t test = ::getpid();
     const pid_t child = ::fork();
     if (child == 0) {
-        work();
+        ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+        if (::getppid() == test) // else it has gone already
+            work();
         ::_exit(0);
     }
     return child;

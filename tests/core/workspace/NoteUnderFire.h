@@ -10,6 +10,7 @@
 #include "tests/core/session/MemoryEditor.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QDirIterator>
 #include <QRegularExpression>
@@ -18,6 +19,7 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
@@ -39,7 +41,9 @@ public:
     explicit NoteUnderFire(quint64 seed) : m_random(seed), m_home(place())
     {
         std::signal(SIGXFSZ, SIG_IGN);
+        static const QTemporaryDir state(place()); // of this process alone: others may run the same test
         [[maybe_unused]] static const bool isReady = [] { // once: threads may outlast a run
+            qputenv("XDG_STATE_HOME", QFile::encodeName(state.path()));
             SystemCalls::before = beforeSystemCall;
             SystemCalls::elsewhere = QFile::encodeName(AppFolders::state()).toStdString();
             return true;
@@ -346,15 +350,20 @@ private:
     /// The next start is another process, which brings no copy of this one up to date.
     void startAnew()
     {
-        QStringList folders;
-        QDirIterator all(m_home.path(), QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
-        while (all.hasNext())
-            folders.append(all.next());
-        for (const QString &folder : std::as_const(folders))
+        for (const QString &folder : folders())
             TemporaryItem::removeLeftovers(folder);
         const QDir state(AppFolders::state());
         for (const QString &copy : state.entryList({u"*-*"_s}, QDir::Files))
             QFile::rename(state.filePath(copy), state.filePath(u"left %1"_s.arg(++m_lastName)));
+    }
+
+    QStringList folders() const
+    {
+        QStringList found;
+        QDirIterator all(m_home.path(), QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+        while (all.hasNext())
+            found.append(all.next());
+        return found;
     }
 
     /// Another process begins the save that the session would begin, and doesn't live to end it.
@@ -564,16 +573,28 @@ private:
         if (!m_lostByKill.isEmpty())
             return u"lost by a kill: "_s + m_lostByKill;
         QString lost = missingWords();
-        if (!lost.isEmpty() && m_session) {
+        if (!lost.isEmpty()) {
             // A save that meets a new version in the last moment holds it in its hands until it has put it back.
-            m_session->finishWork();
+            if (m_session)
+                m_session->finishWork();
+            awaitHidden();
             lost = missingWords();
         }
         return lost.isEmpty() ? QString() : u"lost: "_s + lost;
     }
-    QString missingWords() const
+    /// What couldn't be put back while the drive failed has a name again soon after that; in a folder that was moved since, as soon as
+    /// the program lists it.
+    void awaitHidden() const
     {
-        return QStringList((m_wanted - words(editorText()) - wordsOnDisk()).values()).join(u' ');
+        for (const QString &folder : folders())
+            TemporaryItem::removeLeftoversOnce(folder);
+        const QDeadlineTimer patience(std::chrono::seconds(20));
+        while (!missingWords().isEmpty() && missingWords(QDir::Hidden).isEmpty() && !patience.hasExpired())
+            QThread::msleep(50);
+    }
+    QString missingWords(QDir::Filters hidden = {}) const
+    {
+        return QStringList((m_wanted - words(editorText()) - wordsOnDisk(hidden)).values()).join(u' ');
     }
     Words wordsOnDisk(QDir::Filters hidden = {}) const
     {
