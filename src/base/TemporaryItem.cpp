@@ -217,10 +217,11 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
         return 0;
     }
     const int back = exchange(item, there);
-    // Whoever has moved the file in this moment meant what had stood there. What is hidden by now may be about to go.
-    const QString place = back == ENOENT ? QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(*m_open)) : QString();
-    if (!place.isEmpty() && !TemporaryName::isOne(FileNames::fileName(place)))
-        exchange(item, place);
+    // Whoever has moved the file in this moment meant what had stood there. What is hidden by now, or a file of another kind, may be
+    // about to go: many programs put a file aside so while they write it anew.
+    const QFileInfo moved(back == ENOENT ? QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(*m_open)) : QString());
+    if (!moved.fileName().isEmpty() && !moved.fileName().startsWith(u'.') && moved.suffix() == info.suffix())
+        exchange(item, moved.filePath());
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
     if (back != 0 && back != ENOENT)
         return back;

@@ -392,6 +392,32 @@ private slots:
         }
     }
 
+    /// Some programs move a file aside before they write it anew, and remove the old one then.
+    void whatOthersWroteDoesNotGoWithABackup()
+    {
+        for (const QString &name : {u"note.md~"_s, u".note.md"_s}) {
+            for (int first = 1, second = 2, calls = 2; first < calls; second < calls ? ++second : second = ++first + 1) {
+                const QTemporaryDir folder(quickFolder());
+                const QString file = folder.filePath(u"note.md"_s);
+                QVERIFY(FileWriter::create(file, "old"));
+                calls = 0;
+                bool isSeen = true;
+                SystemCalls::before = [&] {
+                    if (++calls == first)
+                        overwrite(file, "theirs");
+                    if (calls == second) {
+                        isSeen = contents(file) == "theirs";
+                        QFile::rename(file, folder.filePath(name));
+                    }
+                };
+                (void)FileWriter::write(file, "saved", {}, "old");
+                SystemCalls::before = nullptr;
+                QFile::remove(folder.filePath(name));
+                QVERIFY2(isSeen || texts(folder.path()).contains("theirs"), QByteArray::number(first) + ' ' + QByteArray::number(second));
+            }
+        }
+    }
+
     /// From any system call of a save on, for some calls or for longer.
     void aDriveThatFailsForAWhileKeepsNothingElse()
     {
