@@ -89,7 +89,7 @@ FileResult<FileTime> writeInPlace(const QString &target, const QByteArray &data,
 {
     const FileDescriptor file(::open(QFile::encodeName(target).constData(), O_RDWR | O_CLOEXEC));
     if (!file)
-        return FileError{errno, target};
+        return FileError{replaced && errno == ENOENT ? FileError::ChangedSince : errno, target};
     // What there is no room for must not begin.
     if (::fallocate(*file, FALLOC_FL_KEEP_SIZE, 0, std::max<qint64>(1, data.size())) != 0 && errno != EOPNOTSUPP && errno != ENOSYS)
         return FileError{errno, target};

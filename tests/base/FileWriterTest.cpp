@@ -358,13 +358,15 @@ private slots:
                     if (calls == second)
                         act(kind / 6, "two");
                 };
-                if (FileWriter::write(file, "saved", {}, "old"))
-                    written.insert("saved");
+                const auto saved = FileWriter::write(file, "saved", {}, "old");
                 SystemCalls::before = nullptr;
+                if (saved)
+                    written.insert("saved");
                 moments = std::max(moments, calls);
                 QFile::remove(folder.path() + u".linked"_s);
                 const QString place = u"kind %1, calls %2 and %3 of %4"_s.arg(kind).arg(first).arg(second).arg(calls);
                 QVERIFY2((find(folder.path()) + replaced).contains(written), qPrintable(place));
+                QVERIFY2(saved || saved.error().code == FileError::ChangedSince, qPrintable(place + u": error %1"_s.arg(saved ? 0 : saved.error().code)));
             }
         }
     }
