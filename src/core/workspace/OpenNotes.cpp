@@ -338,6 +338,7 @@ void OpenNotes::createEmpty(const QString &path, const QString &text)
 /// `wanted` is another note when the file got another name.
 void OpenNotes::created(DocumentSession &session, const QString &wanted)
 {
+    m_written.begin(session.file(), session.known().text);
     if (session.file() != wanted) {
         m_around.library.finishedEditing(wanted);
         m_around.library.noteIsNotComing(wanted, NoteIndexer::Reread::Always);

@@ -26,10 +26,13 @@ struct Joined {
 std::optional<Joined> joined(const SecondVersion &second, const QString &note, const QString &version, const Followed &followed)
 {
     const QString now = followed(note), other = followed(version);
-    if (const auto here = second.written.find(version); here && !*here->isJoined) {
+    const auto here = second.written.find(version), mine = here ? std::nullopt : second.written.in(second.note);
+    if ((here && !here->isOneWith(note)) || (mine && !mine->isOneWith(version)))
+        return TwoVersions::holds(now, other) ? std::optional(Joined{now, true}) : std::nullopt;
+    if (here && !*here->isJoined) {
         if (const auto both = TwoVersions::merged(followed(here->source), now, other))
             return Joined{*both, TwoVersions::holds(*both, other)};
-    } else if (const auto mine = here ? std::nullopt : second.written.in(second.note)) {
+    } else if (mine) {
         const auto both = TwoVersions::merged(followed(mine->source), followed(mine->text), other);
         if (both && (now == *both || (note == mine->text && TwoVersions::holds(*both, now))))
             return Joined{*both, true};
@@ -55,7 +58,8 @@ std::optional<QString> SecondVersion::guessed(const QString &note, const QString
     if (TwoVersions::holds(text, version))
         return text;
     const auto title = [&note](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(note)); };
-    return title(text) == title(version) ? TwoVersions::united(text, version) : std::nullopt;
+    const bool isOne = title(text) == title(version) && !FileNamer::isUntitled(title(text)); // else each may be a new note
+    return isOne ? TwoVersions::united(text, version) : std::nullopt;
 }
 
 SecondVersion::United SecondVersion::unite(const Followed &followed) const

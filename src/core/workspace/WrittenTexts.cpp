@@ -1,5 +1,6 @@
 #include "core/workspace/WrittenTexts.h"
 
+#include "core/markdown/FileNamer.h"
 #include "core/notes/MovedPaths.h"
 #include "core/workspace/TextPlaces.h"
 #include "core/workspace/TwoVersions.h"
@@ -24,7 +25,18 @@ qsizetype letters(const QStringList &texts)
     return std::accumulate(texts.cbegin(), texts.cend(), qsizetype(0), [](qsizetype sum, const QString &text) { return sum + text.size(); });
 }
 
+QString title(const QString &text) { return FileNamer::displayTitle(text, {}); }
+
 } // namespace
+
+bool WrittenTexts::Text::isOneWith(const QString &theirs) const
+{
+    if (!isBlank || (!title(theirs).isEmpty() && title(theirs) == title(text)))
+        return true;
+    const auto difference = [&theirs](const QString &text) { return TextPlaces::difference(text, theirs); };
+    const qsizetype whole = difference(source);
+    return whole == 0 || std::ranges::any_of(texts(), [&](const QString &text) { return difference(text) < whole; });
+}
 
 std::optional<QString> WrittenTexts::Text::merged(const QString &here, const QString &theirs) const
 {
@@ -35,14 +47,22 @@ std::optional<QString> WrittenTexts::Text::merged(const QString &here, const QSt
     return both && TwoVersions::holds(*both, here) ? both : TwoVersions::merged(source, here, theirs);
 }
 
+void WrittenTexts::begin(const QString &note, const QString &text)
+{
+    add(note, text, text);
+    m_texts.first().isBlank = title(text).isEmpty();
+}
+
 void WrittenTexts::add(const QString &note, const QString &text, const QString &replaced)
 {
     const auto before = find(replaced);
     m_texts.removeIf([&](const Text &written) { return written.text == replaced || written.text == text; });
-    QStringList between = before ? QStringList{replaced} + before->between : QStringList();
+    QStringList between = before ? before->between : QStringList();
+    if (before && replaced != before->source)
+        between.prepend(replaced);
     while (letters(between) > soonCompared)
-        between.removeLast();
-    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false)});
+        between.removeAt(std::max<qsizetype>(between.size() - 2, 0)); // the first one stands in all that was made of a new note
+    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false), before && before->isBlank});
     qsizetype size = 0;
     const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += letters(written.texts())) > room; });
     m_texts.resize(end - m_texts.cbegin());
@@ -70,6 +90,8 @@ std::optional<WrittenTexts::Text> WrittenTexts::find(const QString &text) const 
 std::optional<QString> WrittenTexts::joined(const QString &known, const QString &here, const QString &theirs) const
 {
     const auto written = find(known);
+    if (written && !written->isOneWith(theirs))
+        return {};
     auto both = written ? written->merged(here, theirs) : TwoVersions::merged(known, here, theirs);
     if (!both || !TwoVersions::holds(*both, here))
         return {};

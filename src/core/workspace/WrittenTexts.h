@@ -19,11 +19,16 @@ public:
         QStringList between; ///< what was saved before, the latest first, as far as it is soon compared
         QString source;      ///< the last one that wasn't written here, as far as that is known
         std::shared_ptr<std::atomic_bool> isJoined; ///< a sync program had put it beside the note, and what it says is in there again
+        bool isBlank = false; ///< the source: any new note may have begun like that
 
+        /// Whether another's version is one of the same note. As long as they have no title, two new ones get the same name.
+        bool isOneWith(const QString &theirs) const;
         /// What has become of it `here` and another's version say together. Others may have seen any of these texts: what was deleted since stays away.
         std::optional<QString> merged(const QString &here, const QString &theirs) const;
         QStringList texts() const { return QStringList{text} + between + QStringList{source}; }
     };
+    /// A new note.
+    void begin(const QString &note, const QString &text);
     /// `replaced`: what the note's file said before.
     void add(const QString &note, const QString &text, const QString &replaced);
     /// The same for what the program has joined: nobody else knows it yet either. `from`: one of both. `isBeside`: that still lies beside the note.

@@ -1,3 +1,4 @@
+#include "core/workspace/SecondVersion.h"
 #include "tests/core/workspace/OpenFolder.h"
 
 /// Versions of a note that sync programs put beside it after a conflict.
@@ -95,6 +96,49 @@ private slots:
         if (staysTwo)
             QTest::qWait(600);
         QTRY_COMPARE(read(second), staysTwo ? version : u"(none)"_s);
+    }
+
+    /// Both got the same name, and what both say is no more than what each new note says.
+    void newNotesOfTwoComputersStayTwo_data()
+    {
+        QTest::addColumn<QString>("begun");
+        QTest::addColumn<QString>("theirs");
+        QTest::addColumn<QString>("joined"); // nothing when they stay two
+        QTest::newRow("blank") << u"# \n"_s << u"# \n会議は三時から"_s << QString();
+        QTest::newRow("from a template") << u"# \n出席者の名前\n\n"_s << u"# \n出席者の名前\n\n田中"_s << QString();
+        QTest::newRow("nothing written there") << u"# \n"_s << u"# \n"_s << u"# \n牛乳を買う\n卵"_s;
+        QTest::newRow("one, written on there") << u"# \n"_s << u"# \n米\n牛乳を買う"_s << u"# \n米\n牛乳を買う\n卵"_s;
+    }
+    void newNotesOfTwoComputersStayTwo()
+    {
+        QFETCH(QString, begun);
+        QFETCH(QString, theirs);
+        QFETCH(QString, joined);
+        const QString date = QDate::currentDate().toString(u"yyyyMMdd"_s);
+        for (const bool isSaved : {true, false}) {
+            const QString name = isSaved ? u"無題のメモ 2"_s : u"無題のメモ 3"_s, file = name + u".md"_s, second = name + u".sync-conflict-%1-120000-ABCDEFG.md"_s.arg(date);
+            notes().createEmpty(path(file), begun);
+            DocumentSession *const mine = notes().active();
+            QTRY_VERIFY(!mine->isNew());
+            m_editor->typeAtEnd(u"牛乳を買う"_s);
+            mine->saveNow();
+            mine->finishWork();
+            m_editor->typeAtEnd(u"\n卵"_s);
+            const QString ours = mine->text();
+            QVERIFY(!joined.isEmpty() || !SecondVersion::guessed(path(file), theirs, ours)); // nor does a computer join them that has seen neither before
+            if (isSaved) {
+                mine->saveNow();
+                mine->finishWork();
+                write(second, ours);
+            }
+            write(file, theirs);
+            mine->saveNow();
+            if (joined.isEmpty())
+                QTest::qWait(1000);
+            QTRY_COMPARE(mine->text(), !joined.isEmpty() ? joined : isSaved ? theirs : ours);
+            QTRY_COMPARE(read(second), isSaved && joined.isEmpty() ? ours : u"(none)"_s);
+            QCOMPARE(mine->conflict().has_value(), joined.isEmpty() && !isSaved);
+        }
     }
 };
 

@@ -31,6 +31,20 @@ private slots:
             written.add(u"a.md"_s, saved[i], saved[i - 1]);
         QCOMPARE(written.joined(saved.last(), here, theirs).value_or(QString()), joined);
     }
+
+    /// The other computer was away for long, and has seen hardly anything of it.
+    void whatBeganHereStaysOneNote()
+    {
+        WrittenTexts written;
+        QString text = u"# \n"_s;
+        written.begin(u"a.md"_s, text);
+        for (const QString &line : QStringList{u"牛乳\n"_s} + QStringList(300, u"きょうは朝から雨が降っていた\n"_s)) {
+            written.add(u"a.md"_s, text + line, text);
+            text += line;
+        }
+        QVERIFY(written.joined(text, text, u"# \n牛乳\n卵と米も買って帰る\n"_s));
+        QVERIFY(!written.joined(text, text, u"# \n会議は三時から\n"_s));
+    }
 };
 
 QTEST_GUILESS_MAIN(WrittenTextsTest)
