@@ -234,6 +234,7 @@ struct NoteIndexer::Index {
     /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
     /// delete the old one.
     QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
+    void follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
     /// Until it hears that a note has moved, another computer may write it where it lay: there, too, it is as old as it is.
     void recogniseReturned(const QList<FoundMoves::Come> &come);
     void move(const MovedPaths &paths, const QString &root);
@@ -393,7 +394,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
     recogniseReturned(come);
-    result.moved += foundMoves({}, {}); // some are only known by what they say now
+    result.moved = foundMoves({}, {}) + result.moved; // some are only known by what they say now, perhaps in a folder that moved
     result.notes = notes.values();
     return result;
 }
@@ -455,23 +456,42 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
     }
     QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
     moves += FoundMoves::changed(allGone, read, MovedPaths(moves), near(allGone + read));
-    if (moves.isEmpty())
-        return {};
-    NoteIDs::carry(moves);
+    if (!moves.isEmpty())
+        follow(moves, allGone, allCome);
+    return moves;
+}
+
+void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
+{
+    QSet<QString> places;
+    for (const FoundMoves::Come &note : come)
+        places.insert(note.path);
     const MovedPaths paths(moves);
-    for (const NoteSummary &note : std::as_const(allGone)) {
-        if (!paths.contains(note->path))
-            continue;
+    QHash<QString, QString> moved;
+    QList<FileMover::Moved> carried = moves;
+    for (const NoteSummary &note : gone) {
         const QString place = paths.now(note->path);
-        const auto known = notes.find(place);
+        if (place == note->path)
+            continue;
+        if (places.contains(place) || notes.contains(place) || !FoundMoves::isGone(place))
+            moved.insert(note->path, place);
+        else
+            carried.append({note->path, note->path}); // it has another name, and its folder too: what it says will tell
+    }
+    NoteIDs::carry(carried);
+    for (const NoteSummary &note : gone) {
+        const auto place = moved.constFind(note->path);
+        if (place == moved.cend())
+            continue;
+        const auto known = notes.find(*place);
         if (known != notes.end())
             put(MovedNotes::recognised(*known, note->created));
         else
-            dates.insert(place, note->created);
+            dates.insert(*place, note->created);
     }
-    latelyGone.removeIf([&paths](const auto &note) { return paths.contains(note.second->path); });
-    latelyCome.removeIf([&paths](const auto &note) { return paths.leadTo(note.second.path); });
-    return moves;
+    const QSet<QString> reached(moved.cbegin(), moved.cend());
+    latelyGone.removeIf([&moved](const auto &note) { return moved.contains(note.second->path); });
+    latelyCome.removeIf([&reached](const auto &note) { return reached.contains(note.second.path); });
 }
 
 void NoteIndexer::Index::recogniseReturned(const QList<FoundMoves::Come> &come)
@@ -576,7 +596,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
     }
     recogniseReturned(come);
     if (result.isAnyChanged)
-        result.moved += foundMoves({}, {}); // some are only known by what they say now
+        result.moved = foundMoves({}, {}) + result.moved; // some are only known by what they say now, perhaps in a folder that moved
     return result;
 }
 

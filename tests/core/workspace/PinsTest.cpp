@@ -54,6 +54,24 @@ private slots:
         onlyPinIs(u"n.md"_s);
     }
 
+    /// Both happened on another computer while this one was away.
+    void aPinFollowsItsNoteThatWasRenamedInARenamedFolder()
+    {
+        const QString text = u"# %1\n壁は白く塗り、床はそのまま使う。\n"_s;
+        const FileTime old{1'500'000'000'000'000'000};
+        write(u"家/壁.md"_s, text.arg(u"壁"_s));
+        write(u"家/庭.md"_s, u"# 庭\n"_s);
+        QVERIFY(FileDates::setModified(path(u"家/壁.md"_s), old));
+        QTRY_VERIFY(isListed(u"家/壁.md"_s) && isListed(u"家/庭.md"_s));
+        m_workspace->setPinned({path(u"家/壁.md"_s)}, true);
+        onlyPinIs(u"家/壁.md"_s);
+        QVERIFY(QDir().rename(path(u"家"_s), path(u"住まい"_s)));
+        QVERIFY(QFile::remove(path(u"住まい/壁.md"_s)));
+        write(u"住まい/部屋.md"_s, text.arg(u"部屋"_s));
+        onlyPinIs(u"住まい/部屋.md"_s);
+        QCOMPARE((*m_workspace->library().note(path(u"住まい/部屋.md"_s)))->created, old);
+    }
+
     void aPinFollowsItsNoteThatMovedBeforeAnotherComputerHeardOfIt_data()
     {
         QTest::addColumn<bool>("isClosed");
