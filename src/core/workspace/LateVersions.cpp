@@ -222,7 +222,8 @@ std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &n
                 continue;
             late.elsewhere += MovedTwice::at(note, file->text, stamp->changed, written.in(note).has_value(), moves);
             // What people write here may well name what isn't there yet.
-            if (!written.find(file->text) && !moves.namedIn(file->text).isEmpty())
+            const auto here = written.find(file->text);
+            if (!(here && here->isTyped) && !moves.namedIn(file->text).isEmpty())
                 late.linking.insert(note);
         }
         return late;
@@ -339,17 +340,22 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
     struct Attempt {
         Pair pair;
         std::optional<QString> now;
+        QString text = {}; ///< there, unless the other one was a copy: of those, `settle` tells
     };
     const auto attempt = [file, place, work, seen, last = m_moves.note(file) ? m_apart.value(file) : Pair()] { // another computer may have confirmed the others meanwhile
         const Pair pair{place, FileDates::stamp(file), FileDates::stamp(place)};
         if (seen && pair.file != seen)
             return Attempt{}; // another one may just have been moved there
-        return Attempt{pair, pair == last ? std::nullopt : work()};
+        const auto now = pair == last ? std::nullopt : work();
+        const auto note = now && !CloudConflicts::noteOf(file) ? NoteFile::read(*now) : std::nullopt;
+        return Attempt{pair, now, note ? note->text : QString()};
     };
     const auto loan = std::make_shared<std::shared_ptr<void>>(here && there ? there->lendFile() : nullptr); // nobody saves there meanwhile
     const auto then = [this, file, place, loan](const Attempt &attempt) {
         loan->reset();
         m_apart.remove(file);
+        if (const auto written = m_openNotes.written().in(place); written && !attempt.text.isNull() && attempt.text != written->text)
+            m_openNotes.joined(*attempt.now, attempt.text, written->text, false);
         if (attempt.now)
             becameOne(*attempt.now == file ? place : file, *attempt.now);
         else if (attempt.pair.file && attempt.pair.note && !CloudConflicts::noteOf(file)) // else the drive may have failed, or somebody has to choose

@@ -62,7 +62,7 @@ void WrittenTexts::add(const QString &note, const QString &text, const QString &
         between.prepend(replaced);
     while (letters(between) > soonCompared)
         between.removeAt(std::max<qsizetype>(between.size() - 2, 0)); // the first one stands in all that was made of a new note
-    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false), before && before->isBlank});
+    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false), true, before && before->isBlank});
     qsizetype size = 0;
     const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += letters(written.texts())) > room; });
     m_texts.resize(end - m_texts.cbegin());
@@ -72,6 +72,7 @@ void WrittenTexts::addJoined(const QString &note, const QString &text, const QSt
 {
     const auto version = isBeside ? find(from) : std::nullopt;
     add(note, text, from);
+    m_texts.first().isTyped = false;
     if (version)
         m_texts.append(*version);
 }

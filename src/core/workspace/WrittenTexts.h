@@ -19,6 +19,7 @@ public:
         QStringList between; ///< what was saved before, the latest first, as far as it is soon compared
         QString source;      ///< the last one that wasn't written here, as far as that is known
         std::shared_ptr<std::atomic_bool> isJoined; ///< a sync program had put it beside the note, and what it says is in there again
+        bool isTyped = true;  ///< else the program has joined it, and its links may be those of others
         bool isBlank = false; ///< the source: any new note may have begun like that
 
         /// Whether another's version is one of the same note. As long as they have no title, two new ones get the same name.

@@ -65,6 +65,31 @@ private slots:
         QCOMPARE(FileDates::created(path(u"資料/新.md"_s)), old);
     }
 
+    /// The other computer has heard of the move by then, but not yet of what was written here since.
+    void whatBecameOneJoinsTheNextVersion()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        write(u"n.md"_s, u"# n\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), old));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created == old);
+        DocumentSession *const n = open(u"n.md"_s);
+        m_workspace->files().move({path(u"n.md"_s)}, path(u"資料"_s));
+        QTRY_COMPARE(active(), u"資料/n.md"_s);
+        m_editor->typeAtEnd(u"海へ行く\n"_s);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"資料/n.md"_s), u"# n\n本文\n海へ行く\n"_s);
+        write(u"n.md"_s, u"# n\n牛乳\n本文\n"_s);
+        QTRY_COMPARE(n->text(), u"# n\n牛乳\n本文\n海へ行く\n"_s);
+        QTRY_VERIFY(!QFile::exists(path(u"n.md"_s)) && !n->isAtWork());
+
+        m_editor->typeAtEnd(u"夕方"_s);
+        write(u"資料/n.md"_s, u"# n\n牛乳と卵\n本文\n"_s);
+        n->saveNow();
+        QTRY_VERIFY(read(u"資料/n.md"_s).contains(u"夕方"_s) || n->conflict());
+        QVERIFY(!n->conflict());
+        QCOMPARE(n->text(), u"# n\n牛乳と卵\n本文\n海へ行く\n夕方\n"_s);
+    }
+
     void aNoteIsOneAlsoAfterARestart()
     {
         const FileTime old{1'500'000'000'000'000'000};
