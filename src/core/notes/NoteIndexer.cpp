@@ -36,6 +36,7 @@
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -178,6 +179,7 @@ struct NoteIndexer::Index {
     QSet<QString> removed;
     int moves = 0;         ///< that the program has told of
     bool hasMoved = false; ///< since somebody was given the notes
+    bool hasFoundDate = false; ///< that nothing but the next save keeps: the file of a note that another program moved may not say it
     int saveGeneration = 0;
     QString judgedRoot; ///< of which is known whether it is temporary, so that no slow drive is asked again
     bool isRootTemporary = false;
@@ -488,6 +490,7 @@ void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QLis
             put(MovedNotes::recognised(*known, note->created));
         else
             dates.insert(*place, note->created);
+        hasFoundDate = true;
     }
     const QSet<QString> reached(moved.cbegin(), moved.cend());
     latelyGone.removeIf([&moved](const auto &note) { return moved.contains(note.second->path); });
@@ -502,8 +505,10 @@ void NoteIndexer::Index::recogniseReturned(const QList<FoundMoves::Come> &come)
         if (known == left.cend() || note == notes.cend() || (*note)->created <= known->then->created)
             continue;
         const QList<NoteSummary> others = near({*note, notes.value(known->place, *note)});
-        if (!SameNotes::find({NoteWords::of(known->then)}, {NoteWords::of(*note)}, others).isEmpty()) // else it is a new one of that name
-            put(MovedNotes::recognised(*note, known->then->created));
+        if (SameNotes::find({NoteWords::of(known->then)}, {NoteWords::of(*note)}, others).isEmpty())
+            continue; // it is a new one of that name
+        put(MovedNotes::recognised(*note, known->then->created));
+        hasFoundDate = true;
     }
 }
 
@@ -611,7 +616,7 @@ void NoteIndexer::Index::scheduleSave(const QString &root)
         return;
     }
     const int generation = ++saveGeneration;
-    saveQueue.after(saveDelay, [this, root, generation] {
+    saveQueue.after(hasFoundDate ? 0ms : saveDelay, [this, root, generation] {
         std::shared_ptr<NoteIndexStore> target;
         const auto change = queue.sync([&] {
             auto taken = generation == saveGeneration ? takeChange(root) : std::nullopt;
@@ -654,6 +659,7 @@ std::optional<NoteIndexStore::Change> NoteIndexer::Index::takeChange(const QStri
     }
     changed.clear();
     removed.clear();
+    hasFoundDate = false;
     storedRoot = root;
     return change;
 }

@@ -213,6 +213,28 @@ private slots:
         QCOMPARE((*std::ranges::find(notes, place, [](const NoteSummary &note) { return note->path; }))->created, old);
     }
 
+    /// Its file doesn't say when it was made, and the old one is forgotten.
+    void theDateOfANoteThatOthersMovedOutlivesAProgramThatEndsAtOnce()
+    {
+        const FileTime old{1'500'000'000'000'000'000};
+        const QString note = path(u"旅.md"_s), place = path(u"海.md"_s);
+        write(u"旅.md"_s, "# 旅\n船で島へ\n");
+        QVERIFY(FileDates::setModified(note, old));
+        {
+            NoteIndexer indexer(store());
+            indexer.scanAndWait(root());
+            QVERIFY(QFile::remove(note));
+            indexer.updateAndWait({note}, root());
+            indexer.saveAndWait(root());
+            write(u"海.md"_s, "# 海\n船で島へ\n");
+            bool isDone = false;
+            indexer.update({place}, root(), NoteIndexer::Reread::Changed, this, [&isDone](const NoteIndexer::Update &) { isDone = true; });
+            QTRY_VERIFY(isDone);
+        }
+        const QList<NoteSummary> notes = NoteIndexer(store()).scanFromStoreAndWait(root());
+        QCOMPARE((*std::ranges::find(notes, place, [](const NoteSummary &note) { return note->path; }))->created, old);
+    }
+
     /// Another computer writes on in a note before it hears that this one has moved it; or somebody makes a new one of that name.
     void aNoteThatComesBackToWhereItLayIsAsOldAsItIs()
     {
