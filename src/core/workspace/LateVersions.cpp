@@ -179,6 +179,8 @@ void LateVersions::find(QSet<QString> notes)
     const auto found = [this](const Late &late) {
         if (late.isEmpty())
             return;
+        if (std::ranges::count_if(late.wanted, [this](const QString &note) { return m_moves.forget(note); }) > 0)
+            keep();
         m_linking += late.linking;
         for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
             if (!session(file)) // else somebody may just have made another note there
@@ -207,14 +209,19 @@ void LateVersions::forgetIfNew(const DocumentSession &session)
 
 std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &notes) const
 {
-    return [notes, moves = m_moves, written = m_openNotes.written()] {
+    return [notes, moves = m_moves, apart = m_apart, written = m_openNotes.written()] {
         Late late;
         for (const QString &note : notes) {
             giveWay();
             const auto stamp = FileDates::stamp(note);
             const auto moved = stamp ? moves.note(note) : std::nullopt;
             if (moved && FileNames::isTaken(moved->place)) {
-                late.returned.insert(note, *stamp);
+                if (apart.value(note) == Pair{moved->place, stamp, FileDates::stamp(moved->place)})
+                    continue;
+                if (ReturnedNote{note, *moved}.isWanted())
+                    late.wanted.insert(note); // whoever writes on there goes on with it there
+                else
+                    late.returned.insert(note, *stamp);
                 continue;
             }
             const auto file = stamp ? NoteFile::read(note) : std::nullopt;
@@ -342,11 +349,11 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         std::optional<QString> now;
         QString text = {}; ///< there, unless the other one was a copy: of those, `settle` tells
     };
-    const auto attempt = [file, place, work, seen, last = m_moves.note(file) ? m_apart.value(file) : Pair()] { // another computer may have confirmed the others meanwhile
+    const auto attempt = [file, place, work, seen] {
         const Pair pair{place, FileDates::stamp(file), FileDates::stamp(place)};
         if (seen && pair.file != seen)
             return Attempt{}; // another one may just have been moved there
-        const auto now = pair == last ? std::nullopt : work();
+        const auto now = work();
         const auto note = now && !CloudConflicts::noteOf(file) ? NoteFile::read(*now) : std::nullopt;
         return Attempt{pair, now, note ? note->text : QString()};
     };
@@ -377,8 +384,6 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
 void LateVersions::becameOne(const QString &gone, const QString &now)
 {
     m_returned.remove(gone);
-    if (DocumentSession *const before = session(gone); before && session(now)) // nobody writes in the one that isn't shown
-        m_openNotes.close(before == m_openNotes.active() ? now : gone);
     m_openNotes.moved(gone, now, {});
     if (CloudConflicts::noteOf(gone)) {
         emit m_openNotes.noteMoved(gone, now); // the list shows which one is open

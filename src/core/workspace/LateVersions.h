@@ -41,10 +41,11 @@ public:
 private:
     struct Late {
         QHash<QString, FileDates::Stamp> returned = {}; ///< as they were then
+        QSet<QString> wanted = {}; ///< where they are again
         QList<MovedTwice> elsewhere = {};
         QSet<QString> linking = {}; ///< to where something lay
 
-        bool isEmpty() const { return returned.isEmpty() && elsewhere.isEmpty() && linking.isEmpty(); }
+        bool isEmpty() const { return returned.isEmpty() && wanted.isEmpty() && elsewhere.isEmpty() && linking.isEmpty(); }
     };
     /// What was moved in this folder before the program ended last time.
     void open();
@@ -56,8 +57,8 @@ private:
     std::function<Late()> finding(const QSet<QString> &notes) const;
     void mend(const Late &late);
     void settle(const QString &version, const QString &note, bool mayGuess);
-    /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay: for a note that
-    /// moved, it isn't asked again before one of them has changed. `seen`: only while the file is still the same.
+    /// Makes one note of two, while nobody writes in them. `work` answers where it is then; nothing when both stay. `seen`: only while the
+    /// file is still the same.
     void unite(const QString &file, const QString &place, const std::function<std::optional<QString>()> &work, const std::optional<FileDates::Stamp> &seen = {});
     /// One of two files is gone.
     void becameOne(const QString &gone, const QString &now);
@@ -77,6 +78,6 @@ private:
 
         friend bool operator==(const Pair &, const Pair &) = default;
     };
-    QHash<QString, Pair> m_apart; ///< notes that stayed in two places, as both files were then
+    QHash<QString, Pair> m_apart; ///< notes that stayed in two places, as both files were then: until one of them has changed, they aren't read again
     SerialQueue m_queue{QStringLiteral("LateVersions")};
 };

@@ -30,6 +30,18 @@ bool isIt(const NoteWords &before, FileTime left, const NoteWords &now, FileTime
 
 } // namespace
 
+bool ReturnedNote::isWanted() const
+{
+    const auto returned = NoteOnDisk::read(file), present = NoteOnDisk::read(known.place);
+    if (!returned || !present || NoteOnDisk::isOne(file, known.place))
+        return false;
+    const QString then = known.then->texts.content().note();
+    if (returned->note.text == then)
+        return returned->modified < known.left; // else somebody has written there since, and taken it back
+    const NoteWords words(returned->note.text);
+    return returned->modified >= present->modified && words == NoteWords(present->note.text) && words != NoteWords(then);
+}
+
 std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
 {
     const QString then = known.then->texts.content().note();
@@ -56,12 +68,13 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     // Should the other computer have brought it back there, a sync program is about to delete it here: but none that has changed.
     constexpr qint64 second = 1'000'000'000;
     const FileWriter::Dates dates{.modified = FileTime{std::max(returned->modified, present->modified).nanoseconds + 2 * second}, .remembered = known.then->created};
-    const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(known.place, links.root()));
-    if (isTrashed && !NoteWords(returned->note.text).areIn(there)) { // somebody needs it still
-        if (there != before)
+    if (SystemFolders::isPutAway(known.place, links.root()) && !NoteWords(returned->note.text).areIn(there)) { // somebody needs it still
+        if (there == before) {
+            const auto kept = FileWriter::write(file, returned->bytes, dates, returned->bytes); // unless it goes in this very moment
+            return kept && TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
+        }
+        if (SystemFolders::contains(SystemFolders::trash, NotePaths::relative(known.place, links.root())))
             return {};
-        const auto kept = FileWriter::write(file, returned->bytes, dates, returned->bytes); // unless it goes in this very moment
-        return kept && TemporaryItem::removeOnly(known.place, present->bytes) ? std::optional(file) : std::nullopt;
     }
     const auto brought = [&](const QString &text) { return LinkVersions::titledAs(present->note.text, links.followed(text, known.place).value_or(text)); };
     const auto linked = [&, old = brought(from)](const QString &text) { return LinkVersions::linkedAs(present->note.text, old, brought(text)); };

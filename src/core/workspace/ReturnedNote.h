@@ -17,7 +17,10 @@ struct ReturnedNote {
     };
     std::optional<Version> came = {}; ///< when somebody here has written on in it since
 
-    /// Makes one note of both, in its new place; out of the trash, it comes back to where somebody wrote in it. Answers where it is now;
+    /// Whether somebody who knew of the move has brought it back: it says what it said when it left, or what was written only after that.
+    /// Waits for the disk.
+    bool isWanted() const;
+    /// Makes one note of both, in its new place; out of the archive or trash, it comes back to where somebody wrote in it. Answers where it is now;
     /// nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.
     std::optional<QString> unite(const MovedLinks &links) const;
 };

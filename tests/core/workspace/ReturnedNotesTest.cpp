@@ -2,6 +2,8 @@
 #include "core/notes/StateFile.h"
 #include "tests/core/workspace/OpenFolder.h"
 
+#include <QProcess>
+
 /// Notes that other computers wrote in before they heard that these had moved: they become one again.
 class ReturnedNotesTest : public OpenFolder {
     Q_OBJECT
@@ -88,6 +90,48 @@ private slots:
         QTRY_VERIFY(read(u"資料/n.md"_s).contains(u"夕方"_s) || n->conflict());
         QVERIFY(!n->conflict());
         QCOMPARE(n->text(), u"# n\n牛乳と卵\n本文\n海へ行く\n夕方\n"_s);
+    }
+
+    /// Sync programs bring it at once, and delete it in its other place a minute later.
+    void aNoteThatSomebodyBringsBackStaysThere_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<QString>("typed"); // there
+        QTest::addColumn<bool>("isSeen"); // before somebody writes on in it
+        QTest::newRow("from the trash") << u".trash"_s << u""_s << true;
+        QTest::newRow("from the archive") << u"_Archive"_s << u""_s << true;
+        QTest::newRow("from the archive, and written on at once") << u"_Archive"_s << u""_s << false;
+        QTest::newRow("from a folder") << u"資料"_s << u""_s << true;
+        QTest::newRow("from a folder where somebody had written on") << u"資料"_s << u"米"_s << true;
+    }
+    void aNoteThatSomebodyBringsBackStaysThere()
+    {
+        QFETCH(QString, place);
+        QFETCH(QString, typed);
+        QFETCH(bool, isSeen);
+        const QString text = u"# n\n- [ ] 卵\n"_s, there = place + u"/n.md"_s;
+        write(u"n.md"_s, text);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
+        if (place == u".trash"_s)
+            m_workspace->files().trashNotes({path(u"n.md"_s)});
+        else if (place == u"_Archive"_s)
+            m_workspace->files().archive({path(u"n.md"_s)});
+        else
+            m_workspace->files().move({path(u"n.md"_s)}, path(place));
+        QTRY_VERIFY(QFile::exists(path(there)) && !QFile::exists(path(u"n.md"_s)));
+        QTest::qWait(300);
+        if (!typed.isEmpty())
+            write(there, text + typed);
+        if (isSeen) {
+            QVERIFY(QProcess::execute(u"cp"_s, {u"-p"_s, path(there), path(u"n.md"_s)}) == 0);
+            QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+            QTest::qWait(600);
+        }
+        const QString now = isSeen ? u"# n\n- [x] **卵**\n"_s + typed : text + u"牛乳"_s;
+        write(u"n.md"_s, now);
+        QTest::qWait(800);
+        QCOMPARE(read(u"n.md"_s), now);
     }
 
     void aNoteIsOneAlsoAfterARestart()
