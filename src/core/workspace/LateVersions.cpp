@@ -2,6 +2,7 @@
 
 #include "base/FileDates.h"
 #include "base/FileNames.h"
+#include "base/Rename.h"
 #include "base/RightOfWay.h"
 #include "core/markdown/LinkVersions.h"
 #include "core/notes/CloudConflicts.h"
@@ -323,9 +324,15 @@ void LateVersions::settle(const QString &version, const QString &note, bool mayG
     const auto moved = m_moves.note(note);
     const QString place = moved ? moved->place : note;
     const NoteSummary *const known = m_library.note(place);
-    const bool isTrashed = SystemFolders::contains(SystemFolders::trash, NotePaths::relative(place, m_library.root())); // this version may be all that somebody kept
     const DocumentSession *const open = session(version);
-    if (!known || isTrashed || !NotePaths::isWithin(version, m_library.root()) || (open && open->editedSinceOpen())) // or somebody goes on with it
+    if (!NotePaths::isWithin(version, m_library.root()) || (open && open->editedSinceOpen())) // somebody goes on with it
+        return;
+    if (SystemFolders::contains(SystemFolders::trash, NotePaths::relative(place, m_library.root()))) { // this version may be all that somebody kept
+        if (moved)
+            unite(version, note, [version, note] { return renameWithoutReplacing(version, note) == 0 ? std::optional(note) : std::nullopt; });
+        return;
+    }
+    if (!known)
         return;
     unite(version, place, [second = SecondVersion{version, place, (*known)->created, m_openNotes.written(), mayGuess}, this, here = QPointer<QObject>(this), moves = m_moves, root = m_library.root(), all = m_library.notes()] {
         Links links(moves, root, all);
@@ -384,6 +391,8 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
 void LateVersions::becameOne(const QString &gone, const QString &now)
 {
     m_returned.remove(gone);
+    if (m_moves.forget(now)) // what had this place before
+        keep();
     m_openNotes.moved(gone, now, {});
     if (CloudConflicts::noteOf(gone)) {
         emit m_openNotes.noteMoved(gone, now); // the list shows which one is open

@@ -67,6 +67,24 @@ private slots:
         QCOMPARE(QDir(path({})).entryList({u"b*"_s}), QStringList(u"b.md"_s));
     }
 
+    /// Another computer wrote in it meanwhile.
+    void aCopyOfANoteThatWasThrownAwayIsThatNote()
+    {
+        write(u"b.md"_s, u"# b\n本文\n"_s);
+        QVERIFY(FileDates::setModified(path(u"b.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"b.md"_s)) && (*m_workspace->library().note(path(u"b.md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
+        m_workspace->files().trashNotes({path(u"b.md"_s)});
+        QTRY_VERIFY(QFile::exists(path(u".trash/b.md"_s)));
+        write(m_copy, u"# b\n本文"_s);
+        QTRY_VERIFY(isListed(m_copy));
+        open(m_copy);
+        joinNow();
+        QTRY_COMPARE(active(), u"b.md"_s);
+        QTest::qWait(500);
+        QCOMPARE(read(u"b.md"_s), u"# b\n本文"_s);
+        QCOMPARE(read(m_copy), u"(none)"_s);
+    }
+
     void aCopyJoinsItsNoteAlsoWhenSomebodyLooksAtBoth_data()
     {
         QTest::addColumn<QString>("last");
