@@ -435,7 +435,8 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
     latelyGone.removeIf([this](const auto &note) { return note.first.hasExpired() || notes.contains(note.second->path); });
     QSet<QString> left; // they may have come just before
     for (const NoteSummary &note : gone) {
-        latelyGone.append({QDeadlineTimer(patience), note});
+        if (!CloudConflicts::noteOf(note->path)) // what it said is in its note by now
+            latelyGone.append({QDeadlineTimer(patience), note});
         left.insert(note->path);
     }
     latelyCome.removeIf([&](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path) || left.contains(note.second.path); });
