@@ -67,19 +67,35 @@ struct Shared {
 void findLetters(QStringView old, QStringView now, qsizetype start, qsizetype newStart, Places &places)
 {
     const auto stay = [&](qsizetype from, qsizetype to, qsizetype size) { std::iota(places.begin() + start + from, places.begin() + start + from + size, newStart + to); };
+    const auto find = [&](qsizetype from, qsizetype to, qsizetype newFrom, qsizetype newTo) {
+        findLetters(old.sliced(from, to - from), now.sliced(newFrom, newTo - newFrom), start + from, newStart + newFrom, places);
+    };
+    constexpr qsizetype soonCompared = 500;
     const Ends alike(old, now);
-    stay(0, 0, alike.start);
-    stay(old.size() - alike.end, now.size() - alike.end, alike.end);
-    const QStringView gone = alike.between(old), come = alike.between(now);
-    auto [place, newPlace, size] = Shared::of(gone, come);
-    for (; size > 0 && (isWithinWord(gone, place) || isWithinWord(come, newPlace)); --size)
-        ++place, ++newPlace;
-    while (size > 0 && (isWithinWord(gone, place + size) || isWithinWord(come, newPlace + size)))
-        --size;
-    if (!isMuch(gone.sliced(place, size)))
+    const qsizetype ends = alike.start + alike.end, most = std::min(old.size(), now.size());
+    if (ends == most || (ends > 0 && most > soonCompared && 2 * ends > most)) {
+        stay(0, 0, alike.start);
+        stay(old.size() - alike.end, now.size() - alike.end, alike.end);
+        if (ends < most)
+            find(alike.start, old.size() - alike.end, alike.start, now.size() - alike.end);
         return;
-    findLetters(gone.first(place), come.first(newPlace), start + alike.start, newStart + alike.start, places);
-    findLetters(gone.sliced(place), come.sliced(newPlace), start + alike.start + place, newStart + alike.start + newPlace, places);
+    }
+    auto [place, newPlace, size] = Shared::of(old, now);
+    for (; size > 0 && (isWithinWord(old, place) || isWithinWord(now, newPlace)); --size)
+        ++place, ++newPlace;
+    while (size > 0 && (isWithinWord(old, place + size) || isWithinWord(now, newPlace + size)))
+        --size;
+    const bool isByChance = !isMuch(old.sliced(place, size)) || (size < most && 6 * size < old.size() + now.size());
+    if (size <= std::max(alike.start, alike.end) || isByChance) {
+        size = std::max(alike.start, alike.end);
+        place = alike.start == size ? 0 : old.size() - size;
+        newPlace = alike.start == size ? 0 : now.size() - size;
+    }
+    if (size == 0)
+        return;
+    stay(place, newPlace, size); // the longest first: new words may begin or end as old ones do
+    find(0, place, 0, newPlace);
+    find(place + size, old.size(), newPlace + size, now.size());
 }
 
 /// The letters of a line, each with those before it in its word; in Japanese, with the one before it. They soon tell how much of a line stands
@@ -233,8 +249,11 @@ qsizetype TextPlaces::difference(QStringView one, QStringView other)
 
 bool TextPlaces::areAlike(QStringView one, QStringView other)
 {
-    const Shared shared = Shared::of(one, other);
-    return isMuch(one.sliced(shared.place, shared.size));
+    const qsizetype end = Ends(one, other).end;
+    const QStringView here = one.chopped(end), there = other.chopped(end);
+    const Shared shared = Shared::of(here, there);
+    const Letters letters(one), otherLetters(other);
+    return isMuch(here.sliced(shared.place, shared.size)) || 3 * letters.countIn(otherLetters) > 2 * std::min(letters.count(), otherLetters.count());
 }
 
 bool TextPlaces::isWithinWord(QStringView text, qsizetype place)

@@ -32,7 +32,7 @@ Places letters(QStringView old, QStringView now);
 qsizetype difference(QStringView one, QStringView other);
 /// Whether it hardly stands in two texts by chance. In Japanese, a single sign may be a word.
 bool isMuch(QStringView text);
-/// Whether two texts share as much.
+/// Whether two texts share as much, or most of one. They may end with the same words.
 bool areAlike(QStringView one, QStringView other);
 /// Nobody writes blanks between Japanese words: there, any letter may begin one.
 bool isWithinWord(QStringView text, qsizetype place);

@@ -7,6 +7,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 using namespace TextPlaces;
@@ -41,6 +42,33 @@ struct Part {
         return parts;
     }
 };
+
+/// For each line or letter of the new text, where it was in the old one.
+Places former(const Places &places, qsizetype size)
+{
+    Places former(size, -1);
+    for (qsizetype i = 0; i < places.size(); ++i) {
+        if (places[i] >= 0)
+            former[places[i]] = i;
+    }
+    return former;
+}
+
+/// New words may end as those before them. Of the letters that are alike, both versions shall take the same ones for the old.
+void agree(Places &old, const Places &oldInOther, const Places &otherInThis)
+{
+    const auto there = [&](qsizetype i) { return old[i] < 0 || oldInOther[i] < 0 ? -1 : otherInThis[oldInOther[i]]; };
+    for (qsizetype i = old.size() - 1, next = std::numeric_limits<qsizetype>::max(); i >= 0; --i) {
+        if (const qsizetype place = there(i); place > old[i] && place < next)
+            old[i] = place;
+        next = old[i] < 0 ? next : old[i];
+    }
+    for (qsizetype i = 0, last = -1; i < old.size(); ++i) {
+        if (const qsizetype place = there(i); place >= 0 && place < old[i] && place > last)
+            old[i] = place;
+        last = std::max(last, old[i]);
+    }
+}
 
 /// What both versions were made from. The known source may be too old for that: so all was there that they have alike, and of the source what one
 /// of them still has.
@@ -96,16 +124,6 @@ struct Origin {
     }
 
 private:
-    /// The other way round.
-    static Places former(const Places &places, qsizetype size)
-    {
-        Places former(size, -1);
-        for (qsizetype i = 0; i < places.size(); ++i) {
-            if (places[i] >= 0)
-                former[places[i]] = i;
-        }
-        return former;
-    }
     void append(qsizetype before, qsizetype here, qsizetype there)
     {
         old.append(before);
@@ -123,6 +141,17 @@ bool endsSentence(QStringView text)
     return !end.isEmpty() && (u"。！？"_s.contains(end.back()) || (end.size() < text.size() && u".!?"_s.contains(end.back())));
 }
 
+/// What somebody has written beside words that are still there. Nothing when he has written on in them.
+std::optional<QString> writtenBeside(QStringView old, QStringView now)
+{
+    const qsizetype place = now.indexOf(old), end = place + old.size();
+    const auto isApart = [now](qsizetype place) { return place == 0 || place == now.size() || !NoteWords::isInWord(now[place - 1]) || !NoteWords::isInWord(now[place]); };
+    if (!hasWords(old) || place < 0 || !isApart(place) || !isApart(end))
+        return {};
+    const QString beside = now.first(place).toString().append(now.sliced(end));
+    return beside.trimmed().isEmpty() ? QString() : beside;
+}
+
 /// What both have made of a part of a line, which follows `before`. Nothing when they worded the same otherwise.
 std::optional<QString> joined(QStringView before, QStringView old, QStringView one, QStringView other)
 {
@@ -130,7 +159,7 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
         return changed(old, one, other).toString();
     for (const auto &[first, next] : {std::pair(one, other), std::pair(other, one)}) {
         if (first.trimmed().isEmpty())
-            return next.toString(); // deleted here, and written on there
+            return writtenBeside(old, next).value_or(next.toString()); // deleted here, and written on there
     }
     if (areAlike(one, other))
         return {}; // who has changed what?
@@ -146,29 +175,27 @@ std::optional<QString> joined(QStringView before, QStringView old, QStringView o
     return {};
 }
 
-/// What both versions have alike of a line, but for what new words have in common by chance, as blanks and brackets around them.
-Places sharedLetters(QStringView one, QStringView other)
+/// Where the letters of a line that both have changed stand in both: those that were there before, and new ones when somebody has only written on
+/// what the other one had already seen. Other new words may begin or end alike, but each has written his own.
+Places sharedLetters(const Places &oldInOne, QStringView one, const Places &oldInOther, QStringView other, const Places &alike)
 {
-    Places shared = letters(one, other);
-    const qsizetype firstWord = std::ranges::find_if(one, NoteWords::isInWord) - one.begin();
-    qsizetype place = 0, otherPlace = 0; // behind what they had alike last
-    for (qsizetype start = 0, end = 0; start < one.size(); start = end) {
-        for (end = start + 1; end < one.size() && shared[start] >= 0 && shared[end] == shared[end - 1] + 1;)
-            ++end;
-        if (shared[start] < 0)
-            continue;
-        const bool areBothNew = hasWords(one.sliced(place, start - place)) && hasWords(other.sliced(otherPlace, shared[start] - otherPlace));
-        qsizetype first = start, last = end;
-        while (last < one.size() && last > std::max(start, firstWord + 1) && !NoteWords::isInWord(one[last - 1]))
-            --last;
-        while (areBothNew && first < last && !NoteWords::isInWord(one[first]) && !one[first].isSpace())
-            ++first;
-        if (areBothNew && !isMuch(one.sliced(first, last - first)))
-            last = first;
-        if (last > first)
-            place = last, otherPlace = shared[last - 1] + 1;
-        std::fill(shared.begin() + start, shared.begin() + first, -1);
-        std::fill(shared.begin() + last, shared.begin() + end, -1);
+    Places shared(one.size(), -1);
+    const Places before = former(oldInOne, one.size()), otherBefore = former(oldInOther, other.size()), otherAlike = former(alike, other.size());
+    for (const Part &part : Part::all(oldInOne, one.size(), oldInOther, other.size())) {
+        const auto isAlike = [](const Places &places, qsizetype i, const Part::Range &range) { return places[i] >= range.start && places[i] < range.end; };
+        const auto hasOwnWords = [&](QStringView text, const Part::Range &range, const Places &before, const Places &alike, const Part::Range &otherRange) {
+            for (qsizetype i = range.start; i < range.end; ++i) {
+                if (NoteWords::isInWord(text[i]) && before[i] < 0 && !isAlike(alike, i, otherRange))
+                    return true;
+            }
+            return false;
+        };
+        if (!hasOwnWords(one, part.one, before, alike, part.other) || !hasOwnWords(other, part.other, otherBefore, otherAlike, part.one)) {
+            for (qsizetype i = part.one.start; i < part.one.end; ++i)
+                shared[i] = isAlike(alike, i, part.other) ? alike[i] : -1;
+        }
+        if (part.one.end < one.size())
+            shared[part.one.end] = part.other.end;
     }
     return shared;
 }
@@ -184,7 +211,11 @@ struct Merged {
             return Merged{changed(old, one, other).toString(), old.toString()};
         if (isTableRule(one) && isTableRule(other))
             return Merged{(one.count(u'|') < other.count(u'|') ? other : one).toString(), {}};
-        const Origin origin(letters(old, one), letters(old, other), old.isEmpty() ? letters(one, other) : sharedLetters(one, other), other.size());
+        Places places = letters(old, one), otherPlaces = letters(old, other);
+        const Places alike = letters(one, other);
+        agree(places, otherPlaces, former(alike, other.size()));
+        agree(otherPlaces, places, alike);
+        const Origin origin(places, otherPlaces, old.isEmpty() ? alike : sharedLetters(places, one, otherPlaces, other, alike), other.size());
         Merged merged;
         for (qsizetype i = 0; i < origin.old.size(); ++i)
             merged.source += origin.old[i] < 0 ? one[origin.one[i]] : old[origin.old[i]];
@@ -192,8 +223,10 @@ struct Merged {
         for (const Part &part : Part::all(origin.one, one.size(), origin.other, other.size())) {
             const QStringView before = part.old.of(QStringView(merged.source)), here = part.one.of(one), there = part.other.of(other);
             const bool areOtherWords = hasWords(before) && here != there;
-            isReworded |= areOtherWords && here != before;
-            isOtherReworded |= areOtherWords && there != before;
+            isReworded |= areOtherWords && !writtenBeside(before, here);
+            isOtherReworded |= areOtherWords && !writtenBeside(before, there);
+            if (old.isEmpty() && here != there && hasWords(here) && hasWords(there) && hasWords(QStringView(merged.source).sliced(part.old.end)))
+                return {}; // do their words only end alike?
             const auto both = joined(merged.text, before, here, there);
             if (!both || (isReworded && isOtherReworded)) // from 10:00 to 11:00, and to 10:30: nobody wants 11:30
                 return {};

@@ -35,6 +35,10 @@ private slots:
         add("both write something in brackets", u"- a {1}"_s, u"- a {1}{2}"_s, u"- a {1}{3}"_s, u"- a {1}{2}{3}"_s);
         add("both put something in brackets into a line", u"- Brot und Eier"_s, u"- Brot (zwei) und Eier"_s, u"- Brot (dunkel) und Eier"_s, u"- Brot (dunkel) (zwei) und Eier"_s);
         add("both write words that end alike", u"母に電話"_s, u"母に電話、薬も"_s, u"母に電話、犬も"_s, u"母に電話、犬も、薬も"_s);
+        add("both write phrases that end alike", u"母に電話"_s, u"母に電話、手紙を送る"_s, u"母に電話、荷物を送る"_s, u"母に電話、手紙を送る、荷物を送る"_s);
+        add("one deletes a phrase, one writes before it", u"人が洗う。、桜草の空を待つ。"_s, u"人が洗う。、。"_s, u"人が洗う。、箱、桜草の空を待つ。"_s, u"人が洗う。、箱、。"_s);
+        add("one deletes a phrase, one writes behind it", u"パンと卵、肉と米、水"_s, u"パンと卵、水"_s, u"パンと卵、肉と米、花、水"_s, u"パンと卵、花、水"_s);
+        add("one deletes a word, one writes before it", u"Buy bread and old butter today"_s, u"Buy bread and butter today"_s, u"Buy bread and two old butter today"_s, u"Buy bread and two butter today"_s);
         add("in two sentences", u"朝は雨。昼は晴れ。"_s, u"朝は雪。昼は晴れ。"_s, u"朝は雨。昼は曇り。"_s, u"朝は雪。昼は曇り。"_s);
         add("each deletes a line that is much like the other", u"Linux\nInstall Linux\nx"_s, u"Install Linux\nx"_s, u"Linux\nx"_s, u"x"_s);
         add("merged already, with something deleted", u"- 海へ行って山へ行く"_s, u"- 海へ行く\n- 山の本"_s, u"- 海へ行って山へ行く\n- 山の本"_s, u"- 海へ行く\n- 山の本"_s);
@@ -43,6 +47,7 @@ private slots:
         add("another answer", u"何時に"_s, u"何時に5"_s, u"何時に15"_s);
         add("another word", u"会議は10時に駅前で"_s, u"会議は11時に駅前で"_s, u"会議は12時に駅前で"_s);
         add("another time", u"会議 10:00"_s, u"会議 11:00"_s, u"会議 10:30"_s);
+        add("both write phrases that begin alike", u"Call"_s, u"Call, send the letter"_s, u"Call, send the parcel before noon"_s);
         add("both replace a part of a word", u"[a, b]"_s, u"[a, bagipa]"_s, u"[a, rothota]"_s);
         add("one moves what the other changes", u"- 海へ行く\n- b\n- c"_s, u"- b\n- 海へ行く\n- c"_s, u"- 海へ泳ぎに行く\n- b\n- c"_s);
         add("one moves up what the other changes", u"Kaffee\nBrot und Butter\nx"_s, u"Kaffee\nviel Brot und Butter\nx\ny"_s, u"Brot und Butter\nKaffee\nx"_s);
