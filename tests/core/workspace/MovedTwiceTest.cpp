@@ -39,8 +39,9 @@ public:
         while (all.hasNext()) {
             const QString file = all.next();
             QFile opened(file);
-            if (opened.open(QIODevice::ReadOnly))
-                files.insert(NotePaths::relative(file, m_folder.path()), {opened.readAll(), FileDates::modified(file).value()});
+            const auto modified = FileDates::modified(file);
+            if (modified && opened.open(QIODevice::ReadOnly)) // else it has just gone
+                files.insert(NotePaths::relative(file, m_folder.path()), {opened.readAll(), *modified});
         }
         return files;
     }
@@ -263,7 +264,7 @@ private slots:
         QTRY_VERIFY(isOne());
         QTRY_COMPARE(one.texts().value(u"c.md"_s), u"# c\n[計画](仕事/計画.md)\n"_s);
         QCOMPARE(one.texts().value(u"仕事/計画.md"_s), u"# 計画\n海へ行く\n[c](../c.md)\n"_s);
-        QCOMPARE(workspace.openNotes().all().size(), 1);
+        QTRY_COMPARE(workspace.openNotes().all().size(), 1);
         QCOMPARE(workspace.openNotes().active()->file(), one.path(u"仕事/計画.md"_s));
         QTRY_VERIFY(workspace.isPinned(one.path(u"仕事/計画.md"_s)) && !workspace.library().note(one.path(u"旅/計画.md"_s)));
     }
