@@ -200,6 +200,17 @@ Places sharedLetters(const Places &oldInOne, QStringView one, const Places &oldI
     return shared;
 }
 
+/// Whether each bracket is closed.
+bool areBracketsWhole(QStringView text)
+{
+    constexpr QStringView brackets = u"()[]{}（）「」『』【】";
+    for (qsizetype i = 0; i < brackets.size(); i += 2) {
+        if (text.count(brackets[i]) != text.count(brackets[i + 1]))
+            return false;
+    }
+    return true;
+}
+
 /// A line that both have changed, and what it was before.
 struct Merged {
     QString text, source;
@@ -236,6 +247,8 @@ struct Merged {
             if (endsSentence(merged.text))
                 isReworded = isOtherReworded = false;
         }
+        if (!areBracketsWhole(merged.text) && areBracketsWhole(one) && areBracketsWhole(other))
+            return {};
         return merged;
     }
 };

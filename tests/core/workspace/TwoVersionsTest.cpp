@@ -49,6 +49,7 @@ private slots:
         add("another time", u"会議 10:00"_s, u"会議 11:00"_s, u"会議 10:30"_s);
         add("both write phrases that begin alike", u"Call"_s, u"Call, send the letter"_s, u"Call, send the parcel before noon"_s);
         add("both replace a part of a word", u"[a, b]"_s, u"[a, bagipa]"_s, u"[a, rothota]"_s);
+        add("one rewords in brackets what the other writes behind", u"朝は牛乳を忘れない、本"_s, u"朝は牛乳を忘れない（二本です）、本"_s, u"朝は（財布を忘れない）、本"_s);
         add("one moves what the other changes", u"- 海へ行く\n- b\n- c"_s, u"- b\n- 海へ行く\n- c"_s, u"- 海へ泳ぎに行く\n- b\n- c"_s);
         add("one moves up what the other changes", u"Kaffee\nBrot und Butter\nx"_s, u"Kaffee\nviel Brot und Butter\nx\ny"_s, u"Brot und Butter\nKaffee\nx"_s);
         add("one moves a line that the source lacks", u"x"_s, u"Brot und Butter\nx"_s, u"x\nBrot und Butter"_s);
