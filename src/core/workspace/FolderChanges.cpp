@@ -7,7 +7,6 @@
 #include "core/notes/DiskFolders.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SystemFolders.h"
-#include "core/workspace/MovedTwice.h"
 
 using namespace Qt::StringLiterals;
 
@@ -32,10 +31,6 @@ FolderChanges FolderChanges::of(const QList<FolderEvents::Event> &events, const 
         }
         if (AppIdentity::isDataFile(path, {u"settings.json"_s})) {
             changes.settings = true;
-            continue;
-        }
-        if (MovedTwice::isConfirmation(path)) {
-            changes.moves = true;
             continue;
         }
         const QString relative = NotePaths::relative(path, root);

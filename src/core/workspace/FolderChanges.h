@@ -11,7 +11,6 @@ struct FolderChanges {
     bool attachments = false;
     bool pins = false; ///< or the orders of lists
     bool settings = false;
-    bool moves = false; ///< another computer confirms one
     bool rescan = false; ///< folders came or went, or nobody knows what happened: everything
 
     static FolderChanges of(const QList<FolderEvents::Event> &events, const QString &root, const QStringList &attachmentFolders);

@@ -104,7 +104,6 @@ void LateVersions::open()
     m_moves = {};
     m_returned.clear();
     m_isRead = false;
-    m_queue.async([root = m_root] { MovedTwice::removeOldConfirmations(root); });
     const auto read = [root = m_root] { return RecentMoves::read(StateFile::read(StateFile::path(root, movesName)).array(), root); };
     m_queue.async(read, this, [this, root = m_root](const RecentMoves &moves) {
         if (root != m_root)
@@ -135,20 +134,17 @@ void LateVersions::othersMoved(const QList<FileMover::Moved> &items)
 
 void LateVersions::lookAround()
 {
-    look(m_moves.places());
     lookAmong(m_library.notes());
 }
 
 void LateVersions::lookAmong(const QList<NoteSummary> &notes)
 {
-    QSet<QString> versions;
+    QSet<QString> late = m_moves.places();
     for (const NoteSummary &note : notes) {
         if (CloudConflicts::noteOf(note->path))
-            versions.insert(note->path);
+            late.insert(note->path);
     }
-    look(versions);
-    if (!m_moves.isEmpty())
-        m_queue.async([notes, moves = m_moves] { return moves.perhapsMovedTwice(notes); }, this, [this](const QSet<QString> &come) { look(come); });
+    look(late);
 }
 
 QString LateVersions::place(const QString &note) const
@@ -228,7 +224,6 @@ std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &n
             const auto file = stamp ? NoteFile::read(note) : std::nullopt;
             if (!file)
                 continue;
-            late.elsewhere += MovedTwice::at(note, file->text, stamp->changed, written.in(note).has_value(), moves);
             // What people write here may well name what isn't there yet.
             const auto here = written.find(file->text);
             if (!(here && here->isTyped) && !moves.namedIn(file->text).isEmpty())
@@ -253,14 +248,6 @@ void LateVersions::mend(const Late &late)
         if (const auto writtenOn = m_openNotes.written().in(file); writtenOn && m_returned.contains(file))
             note.came = {writtenOn->source, m_returned.value(file)};
         unite(file, known->place, [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, moves.since(note.known.move), all)); }, stamp);
-    }
-    for (MovedTwice note : late.elsewhere) {
-        if (!isHere(note.other))
-            continue;
-        const auto written = m_openNotes.written().in(note.here());
-        note.source = written ? written->source : QString();
-        note.templates = m_library.templates();
-        unite(note.other, note.here(), [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(moves, root, all); });
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
     QStringList open;

@@ -2,7 +2,6 @@
 
 #include "base/FileDates.h"
 #include "base/SerialQueue.h"
-#include "core/workspace/MovedTwice.h"
 #include "core/workspace/RecentMoves.h"
 #include "core/workspace/ReturnedNote.h"
 
@@ -18,8 +17,8 @@ class NoteLibrary;
 class OpenNotes;
 
 /// What other computers wrote before they heard that something was moved or renamed here. When it arrives, notes are back in their old
-/// places, beside themselves, or in those that the other computer has given them, and links lead to where nothing is any more: all that is
-/// mended here, where it is known what moved. So are second versions that sync programs put beside a note.
+/// places, beside themselves, and links lead to where nothing is any more: both is mended here, where it is known what moved. So are second
+/// versions that sync programs put beside a note.
 class LateVersions : public QObject {
 public:
     /// Both live longer.
@@ -42,10 +41,9 @@ private:
     struct Late {
         QHash<QString, FileDates::Stamp> returned = {}; ///< as they were then
         QSet<QString> wanted = {}; ///< where they are again
-        QList<MovedTwice> elsewhere = {};
         QSet<QString> linking = {}; ///< to where something lay
 
-        bool isEmpty() const { return returned.isEmpty() && wanted.isEmpty() && elsewhere.isEmpty() && linking.isEmpty(); }
+        bool isEmpty() const { return returned.isEmpty() && wanted.isEmpty() && linking.isEmpty(); }
     };
     /// What was moved in this folder before the program ended last time.
     void open();

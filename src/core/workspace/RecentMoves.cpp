@@ -25,9 +25,6 @@ constexpr qint64 young = 60'000'000'000;
 /// Of texts that are written down, in letters. What doesn't fit is forgotten at the end.
 constexpr qsizetype room = 1'000'000;
 
-/// So many left a folder together, and nobody renames them one by one.
-constexpr qsizetype crowd = 200;
-
 /// A link may leave out the ending of a note.
 QString key(const QString &name) { return FileNames::key(NotePaths::isNote(name) ? NotePaths::baseName(name) : name); }
 
@@ -123,43 +120,6 @@ std::optional<RecentMoves::Note> RecentMoves::note(const QString &file) const
             return Note{note->place, note->then, m_moves[move].moved, move};
     }
     return {};
-}
-
-QHash<QString, QList<RecentMoves::Note>> RecentMoves::perhapsAt(const QString &file, FileTime came, bool writtenHere) const
-{
-    const QString name = FileNames::fileName(file), folder = FileNames::folderOf(file);
-    QList<Note> named, renamed;
-    for (qsizetype move = 0; move < m_moves.size(); ++move) {
-        for (const auto &[from, note] : m_moves[move].notes.asKeyValueRange()) {
-            if (note.place == file)
-                return {}; // this computer has moved it there
-            if (came.nanoseconds < m_moves[move].moved.nanoseconds - young || from == file)
-                continue;
-            if (from.endsWith(name) && FileNames::fileName(from) == name)
-                named.append({note.place, note.then, m_moves[move].moved, move});
-            else if (!writtenHere && from.startsWith(folder) && FileNames::folderOf(from) == folder)
-                renamed.append({note.place, note.then, m_moves[move].moved, move});
-        }
-    }
-    QHash<QString, QList<Note>> found;
-    for (const Note &note : renamed.size() > crowd ? named : named + renamed)
-        found[note.place].append(note);
-    return found;
-}
-
-QSet<QString> RecentMoves::perhapsMovedTwice(const QList<NoteSummary> &notes) const
-{
-    QSet<QString> names, folders, found;
-    for (const Move &move : m_moves) {
-        for (const QString &from : move.notes.keys())
-            names.insert(FileNames::fileName(from)), folders.insert(FileNames::folderOf(from));
-    }
-    for (const NoteSummary &note : notes) {
-        const bool hasCome = !m_moves.isEmpty() && note->stamp.changed.nanoseconds > m_moves.first().moved.nanoseconds - young;
-        if (hasCome && (names.contains(FileNames::fileName(note->path)) || folders.contains(FileNames::folderOf(note->path))))
-            found.insert(note->path);
-    }
-    return found;
 }
 
 QList<qsizetype> RecentMoves::namedIn(const QString &text) const

@@ -34,11 +34,6 @@ public:
     QSet<QString> places() const;
     /// The note that had this place.
     std::optional<Note> note(const QString &file) const;
-    /// Notes that another computer may have moved to this place as well, by where they are now, with all their moves to there. `came`: when
-    /// the file came here, or changed. One that is `writtenHere` is hardly another note with a new name.
-    QHash<QString, QList<Note>> perhapsAt(const QString &file, FileTime came, bool writtenHere) const;
-    /// Among all notes, those of which it answers any.
-    QSet<QString> perhapsMovedTwice(const QList<NoteSummary> &notes) const;
     /// The text names things that lay elsewhere before these moves, by their numbers, the latest first.
     QList<qsizetype> namedIn(const QString &text) const;
     /// This one and all later ones.

@@ -452,8 +452,6 @@ void Workspace::handle(const QList<FolderEvents::Event> &events)
                       if (changes.attachments)
                           m_attachments.refresh();
                       m_lateVersions.look(changes.notes);
-                      if (changes.moves)
-                          m_lateVersions.lookAround();
                       m_openNotes.followMovedFiles(changes.notes);
                       m_library.reread(changes.notes);
                       m_openNotes.reloadChanged(changes.notes);
