@@ -42,10 +42,6 @@ QList<NoteWords> words(const QList<NoteSummary> &notes)
     return words;
 }
 
-/// With fewer words, one note is like many others; and a long one has those of many.
-constexpr qsizetype few = 10;
-bool isWrittenOn(const NoteWords &gone, const NoteWords &come) { return gone.areIn(come) && (come.size() <= 2 * gone.size() || gone.areTogetherIn(come)); }
-
 /// As the notes of two days do: one is made like the other.
 bool differInDate(const QString &file, const QString &other)
 {
@@ -133,9 +129,9 @@ QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, cons
     const auto saying = [](const auto &isIt) { return [isIt](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return pairs(gone, come, isIt); }; };
     const auto anywhere = [](const NoteSummary &) { return QString(); };
     find([](const NoteSummary &note) { return FileNames::key(FileNames::fileName(note->path)); },
-         saying([](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || isWrittenOn(gone, come); }));
+         saying([](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || gone.isWrittenOnIn(come); }));
     find([](const NoteSummary &note) { return note->folder; }, saying(std::equal_to<NoteWords>()));
-    find(anywhere, saying([](const NoteWords &gone, const NoteWords &come) { return gone.size() > few && isWrittenOn(gone, come); }));
+    find(anywhere, saying([](const NoteWords &gone, const NoteWords &come) { return gone.size() > NoteWords::few && gone.isWrittenOnIn(come); }));
     find(anywhere, [&others](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return SameNotes::find(gone, come, others); });
     return moves;
 }

@@ -17,7 +17,7 @@
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/SameNotes.h"
+#include "core/notes/NoteWords.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
 #include "core/notes/SystemFolders.h"
@@ -236,6 +236,8 @@ struct NoteIndexer::Index {
     /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
     /// delete the old one.
     QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
+    /// Some are only known by what they say now, perhaps in a folder that moved. `read`: those that may say something else than before.
+    QList<FileMover::Moved> foundMoves(const QSet<QString> &read);
     void follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
     /// Until it hears that a note has moved, another computer may write it where it lay: there, too, it is as old as it is.
     void recogniseReturned(const QList<FoundMoves::Come> &come);
@@ -396,7 +398,10 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
     recogniseReturned(come);
-    result.moved = foundMoves({}, {}) + result.moved; // some are only known by what they say now, perhaps in a folder that moved
+    QSet<QString> read;
+    for (const NoteOnDisk *file : unread)
+        read.insert(file->path);
+    result.moved = foundMoves(read) + result.moved;
     result.notes = notes.values();
     return result;
 }
@@ -464,6 +469,12 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
     return moves;
 }
 
+QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QSet<QString> &read)
+{
+    const bool isAnyRead = std::ranges::any_of(latelyCome, [&read](const auto &note) { return read.contains(note.second.path); });
+    return isAnyRead ? foundMoves({}, {}) : QList<FileMover::Moved>();
+}
+
 void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
 {
     QSet<QString> places;
@@ -500,14 +511,17 @@ void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QLis
 
 void NoteIndexer::Index::recogniseReturned(const QList<FoundMoves::Come> &come)
 {
+    if (left.isEmpty() || come.isEmpty())
+        return;
+    const QList<NoteSummary> templates = near({});
     for (const FoundMoves::Come &file : come) {
         const auto known = left.constFind(file.path);
         const auto note = notes.constFind(file.path);
         if (known == left.cend() || note == notes.cend() || (*note)->created <= known->then->created)
             continue;
-        const QList<NoteSummary> others = near({*note, notes.value(known->place, *note)});
-        if (SameNotes::find({NoteWords::of(known->then)}, {NoteWords::of(*note)}, others).isEmpty())
-            continue; // it is a new one of that name
+        const NoteWords before = NoteWords::of(known->then);
+        if (before.size() <= NoteWords::few || !before.isWrittenOnIn(NoteWords::of(*note)) || saysOnlyWhatTemplatesSay(before, templates, known->then->created))
+            continue; // it may be a new one of that name
         put(MovedNotes::recognised(*note, known->then->created));
         hasFoundDate = true;
     }
@@ -602,7 +616,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
     }
     recogniseReturned(come);
     if (result.isAnyChanged)
-        result.moved = foundMoves({}, {}) + result.moved; // some are only known by what they say now, perhaps in a folder that moved
+        result.moved = foundMoves(paths) + result.moved;
     return result;
 }
 

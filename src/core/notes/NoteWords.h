@@ -10,6 +10,9 @@
 /// got another title or been written on.
 class NoteWords {
 public:
+    /// With no more, one note is like many others; and a long one has those of many.
+    static constexpr qsizetype few = 10;
+
     explicit NoteWords(const QString &text);
     /// Of one that may be gone already. Without words, it is known by the files that it shows.
     static NoteWords of(const NoteSummary &note);
@@ -24,6 +27,8 @@ public:
     bool areIn(const NoteWords &other) const;
     /// Whether it stands in the other one in few pieces: then hardly by chance, however long that is.
     bool areTogetherIn(const NoteWords &other) const;
+    /// Whether the other one may be this one, in which somebody wrote on.
+    bool isWrittenOnIn(const NoteWords &other) const { return areIn(other) && (other.size() <= 2 * size() || areTogetherIn(other)); }
     /// All places of a few words in a row, as numbers: notes that were written apart share hardly any.
     QSet<size_t> pieces() const;
     /// Whether the shorter one of both shares most of its words with the other: perhaps somebody has changed some.
