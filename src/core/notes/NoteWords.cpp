@@ -106,5 +106,8 @@ bool NoteWords::resemble(const NoteWords &other) const
 
 bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)
 {
-    return std::ranges::any_of(templates, [&](const NoteSummary &note) { return words.areIn(NoteWords(TemplateText::fill(note->texts.content().note(), created.dateTime()))); });
+    return std::ranges::any_of(templates, [&](const NoteSummary &note) {
+        const NoteWords blank(TemplateText::fill(note->texts.content().note(), created.dateTime()));
+        return words == blank || words.areTogetherIn(blank); // a long one has the few letters of a short note somewhere
+    });
 }

@@ -4,8 +4,8 @@
 
 namespace {
 
-/// So many pieces of a short note are hardly the same by chance.
-constexpr qsizetype enough = 15;
+/// Fewer can be a signature, or the headings of all such notes.
+constexpr qsizetype enough = 40;
 /// Who says a piece, when it is no single one of the present notes.
 constexpr qsizetype nobody = -1, several = -2;
 

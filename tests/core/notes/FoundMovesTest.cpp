@@ -15,8 +15,8 @@ private slots:
         QTest::addColumn<QStringList>("come");
         QTest::addColumn<QStringList>("others");
         QTest::addColumn<bool>("isFound");
-        const QString trip = u"# 旅\n朝の船で島へ渡り、港の宿に泊まる。\n- 切符は母が持っている\n- 帽子と水を忘れない\n"_s;
-        const QString fewer = u"# 夏の島\n朝の船で島へ渡り、港の宿に泊まる。\n- 帽子と水を忘れない\nお土産は干物にする。\n"_s;
+        const QString trip = u"# 旅\n朝の船で島へ渡り、港の宿に泊まる。次の日は山の上の灯台まで歩き、昼は浜で食べる。夕方の船で帰る。\n- 切符は母が持っている\n- 帽子と水を忘れない\n"_s;
+        const QString fewer = u"# 夏の島\n朝の船で島へ渡り、港の宿に泊まる。次の日は山の上の灯台まで歩き、昼は浜で食べる。夕方の船で帰る。\n- 帽子と水を忘れない\nお土産は干物にする。\n"_s;
         QTest::newRow("a line deleted, another one new") << trip << QStringList{fewer} << QStringList{u"# 本\n読みたい本のこと\n"_s} << true;
         QTest::newRow("mostly deleted") << trip << QStringList{u"# 夏の島\n帽子と水を忘れない。お土産は干物にする。\n"_s} << QStringList() << false;
         QTest::newRow("short") << u"# 旅\n朝の船で島へ渡る\n水\n"_s << QStringList{u"# 夏\n朝の船で島へ渡る\n帽子\n"_s} << QStringList() << false;
@@ -26,8 +26,13 @@ private slots:
         QTest::newRow("of another day") << second << QStringList{third + u"お土産は干物にする。\n"_s} << QStringList() << false;
         QTest::newRow("with another date") << second << QStringList{third} << QStringList() << true;
 
+        QTest::newRow("short, its letters far apart in a template") << u"# 買い物\n電話する\n"_s << QStringList{u"# 店\n電話する\n"_s} << QStringList{u"_Templates/# 会議\n- [ ] 電話やメールを確認する\n"_s} << true;
+        const QString sent = u"\n\n携帯のメモ帳から送信しました（無料版をお使いです）\n"_s, minutes = u"## 出席者\n## 決めたこと\n## 次までにすること\n## 次の日時と場所\n"_s;
+        QTest::newRow("one signature") << u"# 牛乳\n牛乳と卵を買う"_s + sent << QStringList{u"# 歯医者\n木曜の三時に変えてもらう"_s + sent} << QStringList() << false;
+        QTest::newRow("the same headings") << u"# 田中さん\n"_s + minutes + u"見積もりを直す\n"_s << QStringList{u"# 鈴木さん\n"_s + minutes + u"契約書を送る\n"_s} << QStringList() << false;
+
         const QString day = u"# %1\n## 今日すること\n- [ ] 机の上を片付ける\n- [ ] 受信箱を空にする\n## 今日できたこと\n%2\n## 明日へ持ち越すこと\n"_s;
-        const QString monday = day.arg(u"月曜"_s, u"見積もりを先方に送って、返事をもらった。来週また話す。"_s), tuesday = day.arg(u"火曜"_s, u"雨なので家にいて、棚を直した。ねじが足りない。"_s);
+        const QString monday = day.arg(u"月曜"_s, u"見積もりを先方に送って、返事をもらった。来週また話す。それまでに図面を直して、部品の値段を三つの店に聞いておく。"_s), tuesday = day.arg(u"火曜"_s, u"雨なので家にいて、棚を直した。ねじが足りない。"_s);
         const QString blank = day.arg(u"{{date}}"_s, QString());
         QTest::newRow("daily notes") << monday << QStringList{tuesday} << QStringList{day.arg(u"日曜"_s, u"休み"_s)} << false;
         QTest::newRow("from a template") << monday << QStringList{tuesday} << QStringList{u"_Templates/"_s + blank} << false;
