@@ -2,6 +2,7 @@
 
 #include "base/FileNames.h"
 #include "base/MountedDisks.h"
+#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SameNotes.h"
@@ -93,7 +94,7 @@ QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const 
     return moves;
 }
 
-QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told, const QList<NoteSummary> &others)
+QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const QSet<QString> &news, const QList<NoteSummary> &others)
 {
     constexpr qint64 young = 300'000'000'000; // as long, it gets its title, and has no date to lose
     QList<NoteSummary> templates;
@@ -106,18 +107,18 @@ QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, cons
     const auto find = [&](const auto &key, const auto &pairs) {
         QHash<QString, Group> groups;
         for (const NoteSummary &note : gone) {
-            if (!told.contains(note->path) && !found.contains(note->path) && note->id == NoteIDs::id(note->path))
+            if (!found.contains(note->path) && note->id == NoteIDs::id(note->path))
                 groups[key(note)].gone.append(note);
         }
         for (const NoteSummary &note : come) {
-            if (!told.leadTo(note->path) && !found.leadTo(note->path))
+            if (!found.leadTo(note->path))
                 groups[key(note)].come.append(note);
         }
         for (const Group &group : std::as_const(groups)) {
             if (group.gone.isEmpty() || group.come.isEmpty() || group.gone.size() > crowd || group.come.size() > crowd)
                 continue;
             const QList<NoteWords> before = words(group.gone), now = words(group.come);
-            for (const auto &[from, to] : pairs(before, now)) {
+            for (const auto &[from, to] : pairs(group, before, now)) {
                 const bool isAnother = before[from] != now[to] && differInDate(group.gone[from]->path, group.come[to]->path);
                 if (isAnother || isLikeMany(group.gone[from], before[from]))
                     continue;
@@ -126,13 +127,16 @@ QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, cons
             }
         }
     };
-    const auto saying = [](const auto &isIt) { return [isIt](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return pairs(gone, come, isIt); }; };
+    const auto saying = [](const auto &isIt) { return [isIt](const Group &, const QList<NoteWords> &gone, const QList<NoteWords> &come) { return pairs(gone, come, isIt); }; };
     const auto anywhere = [](const NoteSummary &) { return QString(); };
     find([](const NoteSummary &note) { return FileNames::key(FileNames::fileName(note->path)); },
          saying([](const NoteWords &gone, const NoteWords &come) { return gone.begin(come) || gone.isWrittenOnIn(come); }));
     find([](const NoteSummary &note) { return note->folder; }, saying(std::equal_to<NoteWords>()));
     find(anywhere, saying([](const NoteWords &gone, const NoteWords &come) { return gone.size() > NoteWords::few && gone.isWrittenOnIn(come); }));
-    find(anywhere, [&others](const QList<NoteWords> &gone, const QList<NoteWords> &come) { return SameNotes::find(gone, come, others); });
+    find(anywhere, [&](const Group &group, const QList<NoteWords> &gone, const QList<NoteWords> &come) {
+        const auto isNew = [&](const SameNotes::Pair &pair) { return news.contains(group.gone[pair.first]->path) || news.contains(group.come[pair.second]->path); };
+        return SameNotes::find(gone, come, isNew, others);
+    });
     return moves;
 }
 

@@ -2,8 +2,9 @@
 
 #include "base/FileDates.h"
 #include "base/FileMover.h"
-#include "core/notes/MovedPaths.h"
 #include "core/notes/NoteSummary.h"
+
+#include <QSet>
 
 /// What another program has moved, which tells nobody: some notes are gone, and others have come.
 namespace FoundMoves {
@@ -17,8 +18,8 @@ struct Come {
 QList<FileMover::Moved> among(const QList<NoteSummary> &gone, const QList<Come> &come);
 
 /// The same by what notes say, for those that were changed, too: their links have followed, somebody has given them new titles, has
-/// written on or deleted something. `told`: those that are known to have moved. `others`: further notes, which may say the same.
-QList<FileMover::Moved> changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const MovedPaths &told, const QList<NoteSummary> &others);
+/// written on or deleted something. `news`: those of which some weren't looked at before. `others`: further notes, which may say the same.
+QList<FileMover::Moved> changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const QSet<QString> &news, const QList<NoteSummary> &others);
 
 /// Whether nothing is there any more. A drive that fails or is away doesn't say so.
 bool isGone(const QString &path);

@@ -236,8 +236,8 @@ struct NoteIndexer::Index {
     /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
     /// delete the old one.
     QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
-    /// Some are only known by what they say now, perhaps in a folder that moved. `read`: those that may say something else than before.
-    QList<FileMover::Moved> foundMoves(const QSet<QString> &read);
+    /// The same for those that are only known by what they say, perhaps in a folder that moved. `news`: all that have gone, come or changed.
+    QList<FileMover::Moved> foundChangedMoves(const QSet<QString> &news);
     void follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
     /// Until it hears that a note has moved, another computer may write it where it lay: there, too, it is as old as it is.
     void recogniseReturned(const QList<FoundMoves::Come> &come);
@@ -398,10 +398,12 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
     recogniseReturned(come);
-    QSet<QString> read;
+    QSet<QString> news;
+    for (const NoteSummary &note : gone)
+        news.insert(note->path);
     for (const NoteOnDisk *file : unread)
-        read.insert(file->path);
-    result.moved = foundMoves(read) + result.moved;
+        news.insert(file->path);
+    result.moved = foundChangedMoves(news) + result.moved;
     result.notes = notes.values();
     return result;
 }
@@ -457,22 +459,30 @@ QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> 
         allGone.append(note.second);
     for (const auto &note : std::as_const(latelyCome))
         allCome.append(note.second);
-    QList<NoteSummary> read;
-    for (const FoundMoves::Come &note : std::as_const(allCome)) {
-        if (const auto known = notes.constFind(note.path); known != notes.cend())
-            read.append(*known);
-    }
-    QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
-    moves += FoundMoves::changed(allGone, read, MovedPaths(moves), near(allGone + read));
+    const QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
     if (!moves.isEmpty())
         follow(moves, allGone, allCome);
     return moves;
 }
 
-QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QSet<QString> &read)
+QList<FileMover::Moved> NoteIndexer::Index::foundChangedMoves(const QSet<QString> &news)
 {
-    const bool isAnyRead = std::ranges::any_of(latelyCome, [&read](const auto &note) { return read.contains(note.second.path); });
-    return isAnyRead ? foundMoves({}, {}) : QList<FileMover::Moved>();
+    QList<NoteSummary> gone, come;
+    for (const auto &note : std::as_const(latelyGone)) {
+        if (!notes.contains(note.second->path))
+            gone.append(note.second);
+    }
+    for (const auto &note : std::as_const(latelyCome)) {
+        if (const auto known = notes.constFind(note.second.path); known != notes.cend())
+            come.append(*known);
+    }
+    const auto isNew = [&news](const NoteSummary &note) { return news.contains(note->path); };
+    if (gone.isEmpty() || come.isEmpty() || (std::ranges::none_of(gone, isNew) && std::ranges::none_of(come, isNew)))
+        return {};
+    const QList<FileMover::Moved> moves = FoundMoves::changed(gone, come, news, near(gone + come));
+    if (!moves.isEmpty())
+        follow(moves, gone, {});
+    return moves;
 }
 
 void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
@@ -616,7 +626,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
     }
     recogniseReturned(come);
     if (result.isAnyChanged)
-        result.moved = foundMoves(paths) + result.moved;
+        result.moved = foundChangedMoves(paths) + result.moved;
     return result;
 }
 

@@ -2,6 +2,8 @@
 
 #include <QHash>
 
+#include <algorithm>
+
 namespace {
 
 /// Fewer can be a signature, or the headings of all such notes.
@@ -36,7 +38,8 @@ SameNotes::Pairs pairs(const QList<QSet<size_t>> &before, const QHash<size_t, qs
 
 } // namespace
 
-SameNotes::Pairs SameNotes::find(const QList<NoteWords> &before, const QList<NoteWords> &now, const QList<NoteSummary> &others)
+SameNotes::Pairs SameNotes::find(const QList<NoteWords> &before, const QList<NoteWords> &now, const std::function<bool(const Pair &)> &isNew,
+                                  const QList<NoteSummary> &others)
 {
     QList<QSet<size_t>> pieces;
     QHash<size_t, qsizetype> saying;
@@ -53,7 +56,7 @@ SameNotes::Pairs SameNotes::find(const QList<NoteWords> &before, const QList<Not
     };
     for (qsizetype note = 0; note < now.size(); ++note)
         says(now[note], note);
-    if (pairs(pieces, saying).isEmpty())
+    if (std::ranges::none_of(pairs(pieces, saying), isNew))
         return {}; // nearly always, and the others may be thousands
     for (const NoteSummary &note : others)
         says(NoteWords::of(note), several);

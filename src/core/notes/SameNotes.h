@@ -4,6 +4,7 @@
 
 #include <QList>
 
+#include <functional>
 #include <utility>
 
 /// Knows notes again in which somebody has deleted or worded anew some of what they said: most of it stands in just one other note. Only
@@ -11,9 +12,10 @@
 namespace SameNotes {
 
 /// By their positions, before and now.
-using Pairs = QList<std::pair<qsizetype, qsizetype>>;
+using Pair = std::pair<qsizetype, qsizetype>;
+using Pairs = QList<Pair>;
 
-/// `others`: all further notes that may say the same.
-Pairs find(const QList<NoteWords> &before, const QList<NoteWords> &now, const QList<NoteSummary> &others);
+/// `isNew`: whether two weren't compared before. `others`: all further notes that may say the same.
+Pairs find(const QList<NoteWords> &before, const QList<NoteWords> &now, const std::function<bool(const Pair &)> &isNew, const QList<NoteSummary> &others);
 
 } // namespace SameNotes

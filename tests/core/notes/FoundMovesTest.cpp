@@ -56,7 +56,7 @@ private slots:
             return notes;
         };
         const QList<NoteSummary> before = notes({gone}), now = notes(come);
-        const QList<FileMover::Moved> moves = FoundMoves::changed(before, now, MovedPaths(), notes(others));
+        const QList<FileMover::Moved> moves = FoundMoves::changed(before, now, {before.first()->path}, notes(others));
         QCOMPARE(moves, isFound ? QList<FileMover::Moved>({{before.first()->path, now.first()->path}}) : QList<FileMover::Moved>());
     }
 };
