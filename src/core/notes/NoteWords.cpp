@@ -86,12 +86,16 @@ bool NoteWords::areTogetherIn(const NoteWords &other) const
     return true;
 }
 
-QSet<size_t> NoteWords::pieces() const
+QList<size_t> NoteWords::pieces() const
 {
-    constexpr qsizetype words = 5;
-    QSet<size_t> pieces;
-    for (auto word = m_words.cbegin(); m_words.cend() - word >= words; ++word)
-        pieces.insert(qHashRange(word, word + words));
+    constexpr qsizetype many = 5;
+    QList<size_t> words, pieces;
+    words.reserve(size());
+    pieces.reserve(size());
+    for (const QString &word : m_words)
+        words.append(qHash(word));
+    for (auto word = words.cbegin(); words.cend() - word >= many; ++word)
+        pieces.append(qHashRange(word, word + many));
     return pieces;
 }
 

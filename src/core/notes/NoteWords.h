@@ -2,7 +2,7 @@
 
 #include "core/notes/NoteSummary.h"
 
-#include <QSet>
+#include <QList>
 #include <QString>
 #include <QStringList>
 
@@ -30,7 +30,7 @@ public:
     /// Whether the other one may be this one, in which somebody wrote on.
     bool isWrittenOnIn(const NoteWords &other) const { return areIn(other) && (other.size() <= 2 * size() || areTogetherIn(other)); }
     /// All places of a few words in a row, as numbers: notes that were written apart share hardly any.
-    QSet<size_t> pieces() const;
+    QList<size_t> pieces() const;
     /// Whether the shorter one of both shares most of its words with the other: perhaps somebody has changed some.
     bool resemble(const NoteWords &other) const;
     /// Whether the other one begins with it.

@@ -1,6 +1,7 @@
 #include "core/notes/SameNotes.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <algorithm>
 
@@ -24,7 +25,7 @@ SameNotes::Pairs pairs(const QList<QSet<size_t>> &before, const QHash<size_t, qs
                 ++shared[who];
         }
         for (const auto &[who, count] : shared.asKeyValueRange()) {
-            if (count >= enough && 2 * count > own)
+            if (count >= enough && 3 * count > 2 * own)
                 origins[who].append(note);
         }
     }
@@ -44,14 +45,15 @@ SameNotes::Pairs SameNotes::find(const QList<NoteWords> &before, const QList<Not
     QList<QSet<size_t>> pieces;
     QHash<size_t, qsizetype> saying;
     for (const NoteWords &note : before) {
-        pieces.append(note.pieces());
+        const QList<size_t> all = note.pieces();
+        pieces.append(QSet<size_t>(all.cbegin(), all.cend()));
         for (const size_t piece : pieces.last())
             saying.insert(piece, nobody);
     }
     const auto says = [&saying](const NoteWords &note, qsizetype who) {
         for (const size_t piece : note.pieces()) {
             if (const auto said = saying.find(piece); said != saying.end())
-                *said = *said == nobody ? who : several;
+                *said = *said == nobody || *said == who ? who : several;
         }
     };
     for (qsizetype note = 0; note < now.size(); ++note)

@@ -27,9 +27,9 @@ private slots:
         QTest::newRow("with another date") << second << QStringList{third} << QStringList() << true;
 
         QTest::newRow("short, its letters far apart in a template") << u"# 買い物\n電話する\n"_s << QStringList{u"# 店\n電話する\n"_s} << QStringList{u"_Templates/# 会議\n- [ ] 電話やメールを確認する\n"_s} << true;
-        const QString sent = u"\n\n携帯のメモ帳から送信しました（無料版をお使いです）\n"_s, minutes = u"## 出席者\n## 決めたこと\n## 次までにすること\n## 次の日時と場所\n"_s;
+        const QString sent = u"\n\n携帯のメモ帳から送信しました（無料版をお使いです）\n"_s, minutes = u"## 出席者と欠席者\n## 前の会議から変わったこと\n## 決めたこと\n## 気になったこと\n## 次までにすること\n## 次の日時と場所\n"_s;
         QTest::newRow("one signature") << u"# 牛乳\n牛乳と卵を買う"_s + sent << QStringList{u"# 歯医者\n木曜の三時に変えてもらう"_s + sent} << QStringList() << false;
-        QTest::newRow("the same headings") << u"# 田中さん\n"_s + minutes + u"見積もりを直す\n"_s << QStringList{u"# 鈴木さん\n"_s + minutes + u"契約書を送る\n"_s} << QStringList() << false;
+        QTest::newRow("the same headings") << u"# 田中さん\n"_s + minutes + u"見積もりを直して、金曜までに先方へもう一度送る。\n"_s << QStringList{u"# 鈴木さん\n"_s + minutes + u"契約書を送る\n"_s} << QStringList() << false;
 
         const QString day = u"# %1\n## 今日すること\n- [ ] 机の上を片付ける\n- [ ] 受信箱を空にする\n## 今日できたこと\n%2\n## 明日へ持ち越すこと\n"_s;
         const QString monday = day.arg(u"月曜"_s, u"見積もりを先方に送って、返事をもらった。来週また話す。それまでに図面を直して、部品の値段を三つの店に聞いておく。"_s), tuesday = day.arg(u"火曜"_s, u"雨なので家にいて、棚を直した。ねじが足りない。"_s);
