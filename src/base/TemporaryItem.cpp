@@ -220,7 +220,7 @@ int TemporaryItem::replaceOnly(const QString &target, const QByteArray &contents
     // Whoever has moved the file in this moment meant what had stood there. What is hidden by now, or a file of another kind, may be
     // about to go: many programs put a file aside so while they write it anew.
     const QFileInfo moved(back == ENOENT ? QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(*m_open)) : QString());
-    if (!moved.fileName().isEmpty() && !moved.fileName().startsWith(u'.') && moved.suffix() == info.suffix())
+    if (!moved.fileName().isEmpty() && !moved.filePath().contains("/."_L1) && moved.suffix() == info.suffix())
         exchange(item, moved.filePath());
     const auto found = leave(); // if somebody wrote once more meanwhile, both versions stay
     if (back != 0 && back != ENOENT)

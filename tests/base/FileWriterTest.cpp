@@ -397,10 +397,11 @@ private slots:
     /// Some programs move a file aside before they write it anew, and remove the old one then.
     void whatOthersWroteDoesNotGoWithABackup()
     {
-        for (const QString &name : {u"note.md~"_s, u".note.md"_s}) {
+        for (const QString &name : {u"note.md~"_s, u".note.md"_s, u".versions/note~1.md"_s}) {
             for (int first = 1, second = 2, calls = 2; first < calls; second < calls ? ++second : second = ++first + 1) {
                 const QTemporaryDir folder(quickFolder());
                 const QString file = folder.filePath(u"note.md"_s);
+                QDir(folder.path()).mkdir(u".versions"_s);
                 QVERIFY(FileWriter::create(file, "old"));
                 calls = 0;
                 bool isSeen = true;
