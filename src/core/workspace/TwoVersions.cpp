@@ -321,14 +321,34 @@ std::optional<QString> text(const QList<Line> &lines, QStringView end, const QLi
     return text.chopped(lines.isEmpty() ? 0 : 1).append(end);
 }
 
-/// Whether a line is the other one, written on.
-bool says(QStringView line, QStringView other)
+/// Whether a line is the other one, written on; or worded otherwise, where that is enough.
+bool says(QStringView line, QStringView other, bool orInOtherWords)
 {
     if (isTableRule(line) && isTableRule(other))
         return line.count(u'|') >= other.count(u'|');
     const Places places = letters(other, line);
-    for (qsizetype i = 0; i < other.size(); ++i) {
-        if (places[i] < 0 && !other[i].isSpace())
+    qsizetype place = 0; // behind what stands in both
+    for (qsizetype start = 0, end = 0; start < other.size(); start = end) {
+        const bool isThere = places[start] >= 0;
+        for (end = start + 1; end < other.size() && !isThere && places[end] < 0;)
+            ++end;
+        const qsizetype next = isThere ? places[start] : end < other.size() ? places[end] : line.size();
+        const bool hasOtherWords = orInOtherWords && hasWords(line.sliced(place, std::max<qsizetype>(next - place, 0)));
+        if (!isThere && !hasOtherWords && !other.sliced(start, end - start).trimmed().isEmpty())
+            return false;
+        place = isThere ? next + 1 : place;
+    }
+    return true;
+}
+
+bool saysAll(const QString &text, const QString &other, bool orInOtherWords)
+{
+    const Text here(text), there(other);
+    const auto places = TextPlaces::lines(there.lines, here.lines);
+    if (!places)
+        return false;
+    for (qsizetype i = 0; i < places->size(); ++i) {
+        if (places->at(i) < 0 || !says(here.lines[places->at(i)].text, there.lines[i].text, orInOtherWords))
             return false;
     }
     return true;
@@ -375,19 +395,9 @@ std::optional<QString> TwoVersions::merged(const QString &source, const QString 
     return text(all, changed(old.end, here.end, there.end), before, !source.isEmpty(), here, there);
 }
 
-bool TwoVersions::holds(const QString &text, const QString &other)
-{
-    const Text here(text), there(other);
-    const auto places = TextPlaces::lines(there.lines, here.lines);
-    if (!places)
-        return false;
-    for (qsizetype i = 0; i < places->size(); ++i) {
-        const QStringView line = there.lines[i].text;
-        if (places->at(i) < 0 || !says(here.lines[places->at(i)].text, line))
-            return false;
-    }
-    return true;
-}
+bool TwoVersions::holds(const QString &text, const QString &other) { return saysAll(text, other, false); }
+
+bool TwoVersions::rewords(const QString &text, const QString &other) { return saysAll(text, other, true); }
 
 std::optional<QString> TwoVersions::united(const QString &one, const QString &other)
 {

@@ -9,6 +9,8 @@ namespace TwoVersions {
 
 /// Whether a text says all that the other does.
 bool holds(const QString &text, const QString &other);
+/// The same, but some of it may be worded otherwise.
+bool rewords(const QString &text, const QString &other);
 
 /// What both say, together, without what either has deleted: new lines of one place stand one below the other, in the same order on every
 /// computer. `source` is what both were made from, or an older text: all that they have alike was there before, too. Nothing when both worded

@@ -94,8 +94,8 @@ std::optional<QString> WrittenTexts::joined(const QString &known, const QString 
     if (written && !written->isOneWith(theirs))
         return {};
     auto both = written ? written->merged(here, theirs) : TwoVersions::merged(known, here, theirs);
-    if (!both || !TwoVersions::holds(*both, here))
-        return {};
+    if (!both || !TwoVersions::rewords(*both, here))
+        return {}; // what they lack they may not have seen yet
     // Somebody may be about to write in an empty line at the end.
     const auto emptyLines = [](const QString &text) { return std::ranges::find_if(text.crbegin(), text.crend(), [](QChar unit) { return unit != u'\n'; }) - text.crbegin(); };
     const qsizetype missing = std::max(emptyLines(here), emptyLines(theirs)) - emptyLines(*both);

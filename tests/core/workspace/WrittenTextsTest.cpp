@@ -18,6 +18,8 @@ private slots:
         const QString first = u"卵\n"_s, more = u"卵\n牛乳\n"_s;
         QTest::newRow("deleted") << QStringList{first, more, u"卵\n茶\n"_s} << u"卵\n茶\n米\n"_s << u"卵\n牛乳\n海苔\n"_s << u"卵\n海苔\n茶\n米\n"_s;
         QTest::newRow("taken back") << QStringList{first, more, first} << u"卵\n米\n"_s << u"卵\n牛乳\n海苔\n"_s << u"卵\n海苔\n米\n"_s;
+        QTest::newRow("worded otherwise") << QStringList{u"長い本を訳す\n"_s} << u"長い本を訳す\n米\n"_s << u"長い本を翻訳する\n"_s << u"長い本を翻訳する\n米\n"_s;
+        QTest::newRow("a word gone") << QStringList{u"長い本を訳す\n"_s} << u"長い本を訳す\n米\n"_s << u"本を訳す\n"_s << u""_s;
         QTest::newRow("not seen") << QStringList{first, more} << u"卵\n牛乳\n米\n"_s << u"卵\n海苔\n"_s << u"卵\n海苔\n牛乳\n米\n"_s;
     }
     void whatWasDeletedAgainStaysAway()
