@@ -179,9 +179,9 @@ void LateVersions::find(QSet<QString> notes)
         if (std::ranges::count_if(late.wanted, [this](const QString &note) { return m_moves.forget(note); }) > 0)
             keep();
         m_linking += late.linking;
-        for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
+        for (const QString &file : late.returned.keys()) {
             if (!session(file)) // else somebody may just have made another note there
-                m_returned.insert(file, stamp.modified);
+                m_returned.insert(file);
         }
         QTimer::singleShot(arrival, this, [this, late] {
             // Nothing is held up meanwhile: whoever wants to end the program waits for what moves. Only files that are as they were are written.
@@ -215,7 +215,8 @@ std::function<LateVersions::Late()> LateVersions::finding(const QSet<QString> &n
             if (moved && FileNames::isTaken(moved->place)) {
                 if (apart.value(note) == Pair{moved->place, stamp, FileDates::stamp(moved->place)})
                     continue;
-                if (ReturnedNote{note, *moved}.isWanted())
+                const auto here = written.in(moved->place);
+                if (ReturnedNote{note, *moved, here ? here->source : QString()}.isWanted())
                     late.wanted.insert(note); // whoever writes on there goes on with it there
                 else
                     late.returned.insert(note, *stamp);
@@ -244,9 +245,7 @@ void LateVersions::mend(const Late &late)
         if (!known || !isHere(file))
             continue;
         const auto written = m_openNotes.written().in(known->place);
-        ReturnedNote note{file, *known, written ? written->source : QString(), m_library.templates()};
-        if (const auto writtenOn = m_openNotes.written().in(file); writtenOn && m_returned.contains(file))
-            note.came = {writtenOn->source, m_returned.value(file)};
+        const ReturnedNote note{file, *known, written ? written->source : QString(), m_library.templates()};
         unite(file, known->place, [note, moves = m_moves, root = m_library.root(), all = m_library.notes()] { return note.unite(MovedLinks(root, moves.since(note.known.move), all)); }, stamp);
     }
     QHash<QString, std::optional<FileTime>> closed; // with the dates when they were made
@@ -308,7 +307,7 @@ DocumentSession *LateVersions::session(const QString &note) const
 
 void LateVersions::settle(const QString &version, const QString &note, bool mayGuess)
 {
-    const auto moved = m_moves.note(note);
+    const auto moved = m_library.note(note) ? std::nullopt : m_moves.note(note); // unless there is another one by now
     const QString place = moved ? moved->place : note;
     const NoteSummary *const known = m_library.note(place);
     const DocumentSession *const open = session(version);

@@ -68,7 +68,7 @@ private:
     RecentMoves m_moves; ///< there
     bool m_isRead = false; ///< what moved there before the program ended last time
     QSet<QString> m_putOff; ///< notes that were in use, or whose links another program was about to follow: with the next change, they may be no more
-    QHash<QString, FileTime> m_returned; ///< notes that other computers have brought back, with their dates then: who writes on in them makes no new one
+    QSet<QString> m_returned; ///< notes that other computers have brought back: who writes on in them makes no new one
     QSet<QString> m_linking; ///< notes that others wrote, whose links are about to be mended: once, however often the drive tells of them
     struct Pair {
         QString place;

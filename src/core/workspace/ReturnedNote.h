@@ -11,16 +11,11 @@ struct ReturnedNote {
     RecentMoves::Note known;
     QString source = {}; ///< what the last words here were written into: the other computer may know no more
     QList<NoteSummary> templates = {};
-    struct Version {
-        QString text;
-        FileTime modified;
-    };
-    std::optional<Version> came = {}; ///< when somebody here has written on in it since
 
-    /// Whether somebody who knew of the move has brought it back: it says what it said when it left, or what was written only after that.
-    /// Waits for the disk.
+    /// Whether somebody has brought or copied it back: it says just what it said when it left, or what was written only after that. Sync programs
+    /// bring no old version back. Waits for the disk.
     bool isWanted() const;
-    /// Makes one note of both, in its new place; out of the archive or trash, it comes back to where somebody wrote in it. Answers where it is now;
-    /// nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.
+    /// Makes one note of both, in its new place; out of the archive or trash, it comes back to where somebody wrote in it, unless that lacks
+    /// words. Answers where it is now; nothing when both stay, since it may be another note, or words would get lost. Waits for the disk.
     std::optional<QString> unite(const MovedLinks &links) const;
 };

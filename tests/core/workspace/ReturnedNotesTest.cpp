@@ -23,7 +23,7 @@ private slots:
         QTest::newRow("written on") << u""_s << u"# n\n本文に続き [d](資料/d.md)\nまだ"_s << u"# 新\n本文に続き [d](d.md)\nまだ"_s << false;
         QTest::newRow("links only") << u"ここで"_s << u"# n\n本文 [d](資料/D.md)\n"_s << moved + u"ここで"_s << false;
         QTest::newRow("written on here and there") << u"ここで"_s << u"# n\n本文 [d](資料/d.md)\nまだ"_s << moved + u"ここで\nまだ"_s << false;
-        QTest::newRow("another link there") << u""_s << u"# n\n本文 [d](a.md)\n"_s << u"# 新\n本文 [d](../a.md)\n"_s << false;
+        QTest::newRow("another link there") << u""_s << u"# n\n本文 [d](a.md)\n"_s << moved << true; // or an older one?
         QTest::newRow("brought back there") << u""_s << u"# n\n本文 [d](資料/d.md)\n"_s << moved << true; // it goes here a minute later
         QTest::newRow("an older version") << u"ここで"_s << u"# n\n文 [d](資料/D.md)"_s << moved + u"ここで"_s << false;
         QTest::newRow("words gone there") << u"ここで"_s << u"# n\n文 [d](資料/d.md)\nまだ"_s << moved + u"ここで"_s << true;
@@ -110,17 +110,8 @@ private slots:
         QFETCH(QString, typed);
         QFETCH(bool, isSeen);
         const QString text = u"# n\n- [ ] 卵\n"_s, there = place + u"/n.md"_s;
-        write(u"n.md"_s, text);
-        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
-        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
-        if (place == u".trash"_s)
-            m_workspace->files().trashNotes({path(u"n.md"_s)});
-        else if (place == u"_Archive"_s)
-            m_workspace->files().archive({path(u"n.md"_s)});
-        else
-            m_workspace->files().move({path(u"n.md"_s)}, path(place));
-        QTRY_VERIFY(QFile::exists(path(there)) && !QFile::exists(path(u"n.md"_s)));
-        QTest::qWait(300);
+        begin(text);
+        move(place);
         if (!typed.isEmpty())
             write(there, text + typed);
         if (isSeen) {
@@ -132,6 +123,75 @@ private slots:
         write(u"n.md"_s, now);
         QTest::qWait(800);
         QCOMPARE(read(u"n.md"_s), now);
+    }
+
+    /// Somebody has copied it back, and writes on in the copy.
+    void aCopyMadeOnPurposeStays()
+    {
+        const QString text = u"# n\n本文を書く\n"_s;
+        begin(text);
+        move(u"資料"_s);
+        write(u"n.md"_s, text);
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        QTest::qWait(600);
+        write(u"n.md"_s, text + u"まだ"_s);
+        QTest::qWait(800);
+        QCOMPARE(read(u"n.md"_s), text + u"まだ"_s);
+        QCOMPARE(read(u"資料/n.md"_s), text);
+    }
+
+    /// The other computer has never seen what was written here right before the note moved.
+    void lastWordsBeforeAMoveStay_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<QString>("last");
+        const QString words = u"# n\none two three four five six seven eight nine ten [Anna](https://a.example/1)\n555\n"_s, address = u"# n\none two three four five six seven eight nine ten [Anna](https://b.example/555)\n"_s;
+        for (const QString &place : {u"_Archive"_s, u".trash"_s, u"資料"_s}) {
+            QTest::addRow("words, %s", qPrintable(place)) << place << words;
+            QTest::addRow("address, %s", qPrintable(place)) << place << address;
+        }
+    }
+    void lastWordsBeforeAMoveStay()
+    {
+        QFETCH(QString, place);
+        QFETCH(QString, last);
+        const QString text = u"# n\none two three four five six seven eight nine ten [Anna](https://a.example/1)\n"_s;
+        begin(text);
+        open(u"n.md"_s);
+        m_editor->setText(last);
+        notes().saveAll();
+        QTRY_COMPARE((*m_workspace->library().note(path(u"n.md"_s)))->texts.content().note(), last);
+        move(place);
+        write(u"n.md"_s, text + u"bread\n"_s);
+        QTest::qWait(1000);
+        const QString all = read(u"n.md"_s) + read(place + u"/n.md"_s);
+        QVERIFY2(all.contains(u"555"_s) && all.contains(u"bread"_s), qPrintable(all));
+    }
+
+    void anotherNoteFromTheSameTemplateStays()
+    {
+        const QString text = u"# n\n出席者:\n議題:\n決定:\n"_s, other = u"# n\n出席者: 田中\n議題: 予算\n決定:\n"_s;
+        write(u"_Templates/n.md"_s, text);
+        QTRY_COMPARE(m_workspace->library().templates().size(), 1);
+        begin(text);
+        move(u"資料"_s);
+        write(u"n.md"_s, other);
+        QTest::qWait(1000);
+        QCOMPARE(read(u"n.md"_s), other);
+        QCOMPARE(read(u"資料/n.md"_s), text);
+    }
+
+    /// Where the note had been, somebody has begun another one, and a sync program puts a version beside that.
+    void aVersionOfANewNoteDoesNotGoIntoTheMovedOne()
+    {
+        const QString text = u"牛乳\n卵\n米\n"_s;
+        begin(text);
+        move(u"資料"_s);
+        write(u"n.md"_s, u"りんご\nパン\n"_s);
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)));
+        write(u"n.sync-conflict-%1-120000-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s)), u"りんご\nパン\n電池\n"_s);
+        QTRY_COMPARE(read(u"n.md"_s), u"りんご\nパン\n電池\n"_s);
+        QCOMPARE(read(u"資料/n.md"_s), text);
     }
 
     void aNoteIsOneAlsoAfterARestart()
@@ -186,6 +246,26 @@ private slots:
             QTRY_COMPARE(read(name + u".md"_s), isTemplate ? returned : u"(none)"_s);
             QCOMPARE(read(name + u"新.md"_s), isTemplate ? moved : moved + u"\nまだ"_s);
         }
+    }
+
+private:
+    /// An old one, which other computers know.
+    void begin(const QString &text)
+    {
+        write(u"n.md"_s, text);
+        QVERIFY(FileDates::setModified(path(u"n.md"_s), FileTime{1'500'000'000'000'000'000}));
+        QTRY_VERIFY(m_workspace->library().note(path(u"n.md"_s)) && (*m_workspace->library().note(path(u"n.md"_s)))->created.nanoseconds < FileTime::now().nanoseconds - 60'000'000'000);
+    }
+    void move(const QString &place)
+    {
+        if (place == u".trash"_s)
+            m_workspace->files().trashNotes({path(u"n.md"_s)});
+        else if (place == u"_Archive"_s)
+            m_workspace->files().archive({path(u"n.md"_s)});
+        else
+            m_workspace->files().move({path(u"n.md"_s)}, path(place));
+        QTRY_VERIFY(QFile::exists(path(place + u"/n.md"_s)) && !QFile::exists(path(u"n.md"_s)));
+        QTest::qWait(300);
     }
 };
 
