@@ -12,17 +12,15 @@
 #include "core/notes/FoundMoves.h"
 #include "core/notes/MemoryBlocks.h"
 #include "core/notes/MovedNotes.h"
+#include "core/notes/MovesElsewhere.h"
 #include "core/notes/NoteFile.h"
 #include "core/notes/NoteFolderWalk.h"
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NoteIndexStore.h"
 #include "core/notes/NotePaths.h"
-#include "core/notes/NoteWords.h"
 #include "core/notes/ScanProgress.h"
 #include "core/notes/SearchableTextReader.h"
-#include "core/notes/SystemFolders.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QMutexLocker>
@@ -162,14 +160,7 @@ struct NoteIndexer::Index {
     const bool keepsTemporaryRoots;
 
     QHash<QString, NoteSummary> notes; ///< by path
-    QList<std::pair<QDeadlineTimer, NoteSummary>> latelyGone; ///< of which nobody knows where they are
-    QList<std::pair<QDeadlineTimer, FoundMoves::Come>> latelyCome;
-    struct Left {
-        QDeadlineTimer until;
-        NoteSummary then;
-        QString place; ///< where it is now
-    };
-    QHash<QString, Left> left; ///< notes that the program has moved, by their old paths
+    MovesElsewhere elsewhere;          ///< what other programs move of them
     NoteIndexStore::Dates dates;       ///< when notes were made that aren't among these: known from earlier, or by another path
     QString notesRoot;                 ///< below which they lie
     QString consideredRoot;            ///< whose stored notes were looked for
@@ -231,16 +222,8 @@ struct NoteIndexer::Index {
     void put(const NoteSummary &note);
     /// When the note was made, as far as anybody knows.
     std::optional<FileTime> created(const QString &path) const;
-    /// All others that may be made like these: in their folders, and the templates.
-    QList<NoteSummary> near(const QList<NoteSummary> &some) const;
-    /// Answers what other programs have moved: that keeps its id and date. Sync programs make the new file first, and take a minute to
-    /// delete the old one.
-    QList<FileMover::Moved> foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
-    /// The same for those that are only known by what they say, perhaps in a folder that moved. `news`: all that have gone, come or changed.
-    QList<FileMover::Moved> foundChangedMoves(const QSet<QString> &news);
-    void follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come);
-    /// Until it hears that a note has moved, another computer may write it where it lay: there, too, it is as old as it is.
-    void recogniseReturned(const QList<FoundMoves::Come> &come);
+    /// A note that another program has put somewhere is as old as it was. Answers the moves.
+    QList<FileMover::Moved> recognise(const MovesElsewhere::Found &found);
     void move(const MovedPaths &paths, const QString &root);
 
     void scheduleSave(const QString &root);
@@ -258,9 +241,7 @@ void NoteIndexer::Index::enter(const QString &root)
         return;
     notes.clear();
     dates.clear();
-    latelyGone.clear();
-    latelyCome.clear();
-    left.clear();
+    elsewhere = {};
     consideredRoot.clear();
     changed.clear();
     removed.clear();
@@ -331,7 +312,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     }
     const auto [gone, come] = changes(notes, listing);
     if (!gone.isEmpty() || !come.isEmpty())
-        result.moved = foundMoves(gone, come); // before they are read, as if they were new
+        result.moved = recognise(elsewhere.among(gone, come, notes)); // before they are read, as if they were new
     QHash<QString, NoteSummary> found;
     found.reserve(qsizetype(listing.notes.size()));
     std::vector<const NoteOnDisk *> unread;
@@ -397,13 +378,13 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     removed.removeIf([&found](const QString &path) { return found.contains(path); });
     notes = std::move(found);
     dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
-    recogniseReturned(come);
+    recognise(elsewhere.returned(come, notes));
     QSet<QString> news;
     for (const NoteSummary &note : gone)
         news.insert(note->path);
     for (const NoteOnDisk *file : unread)
         news.insert(file->path);
-    result.moved = foundChangedMoves(news) + result.moved;
+    result.moved = recognise(elsewhere.changed(news, notes)) + result.moved;
     result.notes = notes.values();
     return result;
 }
@@ -414,127 +395,22 @@ std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
         return *date;
     if (const auto known = notes.constFind(path); known != notes.cend())
         return (*known)->created;
-    const auto gone = std::ranges::find_if(latelyGone, [&path](const auto &note) { return note.second->path == path; }); // for a moment only
-    if (gone != latelyGone.cend())
-        return gone->second->created;
+    if (const auto date = elsewhere.created(path)) // for a moment only
+        return date;
     const auto note = CloudConflicts::noteBeside(path); // its second version is as old
     return note ? created(*note) : std::nullopt;
 }
 
-QList<NoteSummary> NoteIndexer::Index::near(const QList<NoteSummary> &some) const
+QList<FileMover::Moved> NoteIndexer::Index::recognise(const MovesElsewhere::Found &found)
 {
-    QSet<QString> folders, paths;
-    for (const NoteSummary &note : some) {
-        folders.insert(note->folder);
-        paths.insert(note->path);
-    }
-    QList<NoteSummary> near;
-    std::ranges::copy_if(notes, std::back_inserter(near), [&](const NoteSummary &note) {
-        const bool isNear = folders.contains(note->folder) || SystemFolders::contains(SystemFolders::templates, note->relativePath());
-        return isNear && !paths.contains(note->path) && !CloudConflicts::noteOf(note->path);
-    });
-    return near;
-}
-
-QList<FileMover::Moved> NoteIndexer::Index::foundMoves(const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
-{
-    constexpr std::chrono::minutes patience{5};
-    latelyGone.removeIf([this](const auto &note) { return note.first.hasExpired() || notes.contains(note.second->path); });
-    QSet<QString> left; // they may have come just before
-    for (const NoteSummary &note : gone) {
-        if (!CloudConflicts::noteOf(note->path)) // what it said is in its note by now
-            latelyGone.append({QDeadlineTimer(patience), note});
-        left.insert(note->path);
-    }
-    latelyCome.removeIf([&](const auto &note) { return note.first.hasExpired() || !notes.contains(note.second.path) || left.contains(note.second.path); });
-    for (const FoundMoves::Come &note : come) {
-        if (!CloudConflicts::noteOf(note.path)) // put aside for a newer one, the old version is the same file
-            latelyCome.append({QDeadlineTimer(patience), note});
-    }
-    if (latelyGone.isEmpty() || latelyCome.isEmpty())
-        return {};
-    QList<NoteSummary> allGone;
-    QList<FoundMoves::Come> allCome;
-    for (const auto &note : std::as_const(latelyGone))
-        allGone.append(note.second);
-    for (const auto &note : std::as_const(latelyCome))
-        allCome.append(note.second);
-    const QList<FileMover::Moved> moves = FoundMoves::among(allGone, allCome);
-    if (!moves.isEmpty())
-        follow(moves, allGone, allCome);
-    return moves;
-}
-
-QList<FileMover::Moved> NoteIndexer::Index::foundChangedMoves(const QSet<QString> &news)
-{
-    QList<NoteSummary> gone, come;
-    for (const auto &note : std::as_const(latelyGone)) {
-        if (!notes.contains(note.second->path))
-            gone.append(note.second);
-    }
-    for (const auto &note : std::as_const(latelyCome)) {
-        if (const auto known = notes.constFind(note.second.path); known != notes.cend())
-            come.append(*known);
-    }
-    const auto isNew = [&news](const NoteSummary &note) { return news.contains(note->path); };
-    if (gone.isEmpty() || come.isEmpty() || (std::ranges::none_of(gone, isNew) && std::ranges::none_of(come, isNew)))
-        return {};
-    const QList<FileMover::Moved> moves = FoundMoves::changed(gone, come, news, near(gone + come));
-    if (!moves.isEmpty())
-        follow(moves, gone, {});
-    return moves;
-}
-
-void NoteIndexer::Index::follow(const QList<FileMover::Moved> &moves, const QList<NoteSummary> &gone, const QList<FoundMoves::Come> &come)
-{
-    QSet<QString> places;
-    for (const FoundMoves::Come &note : come)
-        places.insert(note.path);
-    const MovedPaths paths(moves);
-    QHash<QString, QString> moved;
-    QList<FileMover::Moved> carried = moves;
-    for (const NoteSummary &note : gone) {
-        const QString place = paths.now(note->path);
-        if (place == note->path)
-            continue;
-        if (places.contains(place) || notes.contains(place) || !FoundMoves::isGone(place))
-            moved.insert(note->path, place);
+    for (const auto &[path, created] : found.dates) {
+        if (const auto known = notes.constFind(path); known != notes.cend())
+            put(MovedNotes::recognised(*known, created));
         else
-            carried.append({note->path, note->path}); // it has another name, and its folder too: what it says will tell
-    }
-    NoteIDs::carry(carried);
-    for (const NoteSummary &note : gone) {
-        const auto place = moved.constFind(note->path);
-        if (place == moved.cend())
-            continue;
-        const auto known = notes.find(*place);
-        if (known != notes.end())
-            put(MovedNotes::recognised(*known, note->created));
-        else
-            dates.insert(*place, note->created);
+            dates.insert(path, created);
         hasFoundDate = true;
     }
-    const QSet<QString> reached(moved.cbegin(), moved.cend());
-    latelyGone.removeIf([&moved](const auto &note) { return moved.contains(note.second->path); });
-    latelyCome.removeIf([&reached](const auto &note) { return reached.contains(note.second.path); });
-}
-
-void NoteIndexer::Index::recogniseReturned(const QList<FoundMoves::Come> &come)
-{
-    if (left.isEmpty() || come.isEmpty())
-        return;
-    const QList<NoteSummary> templates = near({});
-    for (const FoundMoves::Come &file : come) {
-        const auto known = left.constFind(file.path);
-        const auto note = notes.constFind(file.path);
-        if (known == left.cend() || note == notes.cend() || (*note)->created <= known->then->created)
-            continue;
-        const NoteWords before = NoteWords::of(known->then);
-        if (before.size() <= NoteWords::few || !before.isWrittenOnIn(NoteWords::of(*note)) || saysOnlyWhatTemplatesSay(before, templates, known->then->created))
-            continue; // it may be a new one of that name
-        put(MovedNotes::recognised(*note, known->then->created));
-        hasFoundDate = true;
-    }
+    return found.moves;
 }
 
 void NoteIndexer::Index::put(const NoteSummary &note)
@@ -557,19 +433,9 @@ void NoteIndexer::Index::move(const MovedPaths &paths, const QString &root)
         removed.insert(note.first);
         return true;
     });
-    latelyGone.removeIf([&](const auto &note) { // the drive may have told of it first
-        if (!paths.contains(note.second->path))
-            return false;
-        moved.append(note.second);
-        return true;
-    });
-    constexpr std::chrono::hours patience{24}; // it may be off for the night
-    left.removeIf([&paths](const std::pair<const QString &, Left &> &note) { return note.second.until.hasExpired() || paths.leadTo(note.first); });
-    for (Left &note : left)
-        note.place = paths.now(note.place);
+    elsewhere.leave(moved, paths); // the drive may have told of some first
     for (const NoteSummary &note : std::as_const(moved)) {
         const QString place = paths.now(note->path);
-        left.insert(note->path, {QDeadlineTimer(patience), note, place});
         const auto read = notes.constFind(place); // there, as a new one
         if (!place.isEmpty())
             put(MovedNotes::at(place, read == notes.cend() ? note : MovedNotes::recognised(*read, note->created), root));
@@ -600,7 +466,7 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
             gone.append(*known);
     }
     if (!gone.isEmpty() || !come.isEmpty())
-        result.moved = foundMoves(gone, come);
+        result.moved = recognise(elsewhere.among(gone, come, notes));
     for (const QString &path : paths) {
         const auto known = notes.constFind(path);
         const auto stamp = stamps.value(path);
@@ -624,9 +490,9 @@ NoteIndexer::Index::Reread NoteIndexer::Index::reread(const QSet<QString> &paths
             result.isAnyChanged = true;
         }
     }
-    recogniseReturned(come);
+    recognise(elsewhere.returned(come, notes));
     if (result.isAnyChanged)
-        result.moved = foundChangedMoves(paths) + result.moved;
+        result.moved = recognise(elsewhere.changed(paths, notes)) + result.moved;
     return result;
 }
 
