@@ -213,6 +213,9 @@ struct NoteIndexer::Index {
     Result loadAndScan(const Scan &scan, const std::shared_ptr<ScanProgress> &progress);
     /// `areKnownShown`: `progress` has the notes of last time already.
     Result read(const Scan &scan, const Listing &listing, const std::shared_ptr<ScanProgress> &progress, bool areKnownShown = false);
+    /// Calls `onNote` in many threads. Answers whether the drive refused nothing that it may give later.
+    bool readEach(const std::vector<const NoteOnDisk *> &files, const QString &root, const std::function<void(const NoteSummary &)> &onNote);
+    void replaceAll(QHash<QString, NoteSummary> all);
     struct Reread {
         bool isAnyChanged = false;
         QSet<QString> refused = {};
@@ -325,22 +328,12 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     // Without any, all notes are there in a moment.
     if (progress && !unread.empty() && !areKnownShown)
         progress->add(found.values());
-    MemoryBlocks many;
-    MemoryBlocks *const blocks = unread.size() >= manyNotes ? &many : nullptr;
     QMutex adding;
-    QtConcurrent::blockingMap(&readers, unread, [&](const NoteOnDisk *file) {
-        if (isEnding)
-            return;
-        LargePages::useInThread();
-        giveWay();
-        const auto note = readNote(*file, scan.root, created(file->path), blocks);
-        const bool isRefused = !note && mayPass(errno) && !isGone(file->path, scan.root);
-        if (note && progress && !(areKnownShown && std::as_const(notes).contains(file->path)))
-            progress->add({*note});
+    result.isComplete = readEach(unread, scan.root, [&](const NoteSummary &note) {
+        if (progress && !(areKnownShown && std::as_const(notes).contains(note->path)))
+            progress->add({note});
         const QMutexLocker locked(&adding);
-        if (note)
-            found.insert(file->path, *note);
-        result.isComplete &= !isRefused;
+        found.insert(note->path, note);
     });
     for (const NoteOnDisk *file : unread) {
         if (found.contains(file->path)) {
@@ -369,15 +362,7 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
         result.notes = notes.values();
         return result;
     }
-    for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
-        if (!found.contains(note.key())) {
-            changed.remove(note.key());
-            removed.insert(note.key());
-        }
-    }
-    removed.removeIf([&found](const QString &path) { return found.contains(path); });
-    notes = std::move(found);
-    dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
+    replaceAll(std::move(found));
     recognise(elsewhere.returned(come, notes));
     QSet<QString> news;
     for (const NoteSummary &note : gone)
@@ -387,6 +372,37 @@ NoteIndexer::Result NoteIndexer::Index::read(const Scan &scan, const Listing &li
     result.moved = recognise(elsewhere.changed(news, notes)) + result.moved;
     result.notes = notes.values();
     return result;
+}
+
+bool NoteIndexer::Index::readEach(const std::vector<const NoteOnDisk *> &files, const QString &root, const std::function<void(const NoteSummary &)> &onNote)
+{
+    MemoryBlocks many;
+    MemoryBlocks *const blocks = files.size() >= manyNotes ? &many : nullptr;
+    std::atomic<bool> isComplete = true;
+    QtConcurrent::blockingMap(&readers, files, [&](const NoteOnDisk *file) {
+        if (isEnding)
+            return;
+        LargePages::useInThread();
+        giveWay();
+        if (const auto note = readNote(*file, root, created(file->path), blocks))
+            onNote(*note);
+        else if (mayPass(errno) && !isGone(file->path, root))
+            isComplete = false;
+    });
+    return isComplete;
+}
+
+void NoteIndexer::Index::replaceAll(QHash<QString, NoteSummary> all)
+{
+    for (auto note = notes.cbegin(); note != notes.cend(); ++note) {
+        if (!all.contains(note.key())) {
+            changed.remove(note.key());
+            removed.insert(note.key());
+        }
+    }
+    removed.removeIf([&all](const QString &path) { return all.contains(path); });
+    notes = std::move(all);
+    dates.removeIf([this](const std::pair<const QString &, FileTime &> &date) { return notes.contains(date.first); });
 }
 
 std::optional<FileTime> NoteIndexer::Index::created(const QString &path) const
