@@ -6,7 +6,6 @@
 #include "core/notes/NoteIDs.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/SameNotes.h"
-#include "core/notes/SystemFolders.h"
 
 #include <QHash>
 
@@ -97,10 +96,8 @@ QList<FileMover::Moved> FoundMoves::among(const QList<NoteSummary> &gone, const 
 QList<FileMover::Moved> FoundMoves::changed(const QList<NoteSummary> &gone, const QList<NoteSummary> &come, const QSet<QString> &news, const QList<NoteSummary> &others)
 {
     constexpr qint64 young = 300'000'000'000; // as long, it gets its title, and has no date to lose
-    QList<NoteSummary> templates;
-    std::ranges::copy_if(others, std::back_inserter(templates), [](const NoteSummary &note) { return SystemFolders::contains(SystemFolders::templates, note->relativePath()); });
     const auto isLikeMany = [&, newest = FileTime::now().nanoseconds - young](const NoteSummary &note, const NoteWords &words) {
-        return note->created.nanoseconds < newest && saysOnlyWhatTemplatesSay(words, templates, note->created);
+        return note->created.nanoseconds < newest && saysOnlyWhatTemplatesSay(words, others, note->created);
     };
     QList<FileMover::Moved> moves;
     MovedPaths found;

@@ -4,6 +4,7 @@
 #include "core/markdown/Mentions.h"
 #include "core/markdown/TemplateText.h"
 #include "core/notes/SearchText.h"
+#include "core/notes/SystemFolders.h"
 
 #include <QHash>
 
@@ -108,9 +109,11 @@ bool NoteWords::resemble(const NoteWords &other) const
     return shared > 0 && 4 * shared >= 3 * std::min(size(), other.size());
 }
 
-bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created)
+bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &others, FileTime created)
 {
-    return std::ranges::any_of(templates, [&](const NoteSummary &note) {
+    return std::ranges::any_of(others, [&](const NoteSummary &note) {
+        if (!SystemFolders::contains(SystemFolders::templates, note->relativePath()))
+            return false;
         const NoteWords blank(TemplateText::fill(note->texts.content().note(), created.dateTime()));
         return words == blank || words.areTogetherIn(blank); // a long one has the few letters of a short note somewhere
     });

@@ -42,5 +42,5 @@ private:
     QStringList m_words;
 };
 
-/// Whether a note says no more than one that was made from a template at that time: then another note may say the same.
-bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &templates, FileTime created);
+/// Whether a note says no more than one that was made at that time from a template among `others`: then another note may say the same.
+bool saysOnlyWhatTemplatesSay(const NoteWords &words, const QList<NoteSummary> &others, FileTime created);
