@@ -134,17 +134,18 @@ void LateVersions::othersMoved(const QList<FileMover::Moved> &items)
 
 void LateVersions::lookAround()
 {
+    look(m_moves.places());
     lookAmong(m_library.notes());
 }
 
 void LateVersions::lookAmong(const QList<NoteSummary> &notes)
 {
-    QSet<QString> late = m_moves.places();
+    QSet<QString> versions;
     for (const NoteSummary &note : notes) {
         if (CloudConflicts::noteOf(note->path))
-            late.insert(note->path);
+            versions.insert(note->path);
     }
-    look(late);
+    look(versions);
 }
 
 QString LateVersions::place(const QString &note) const
