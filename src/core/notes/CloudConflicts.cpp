@@ -114,8 +114,8 @@ struct Mark {
 
     static std::optional<Mark> in(const QString &version)
     {
-        static const Pattern mark(uR"((?:\.sync-conflict-(\d{8})-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy (\d{4}-\d\d-\d\d)[^()]*\)|（この Mac の変更）(?: \d+)?)(?=\.[^.]+$))");
-        const bool mayBe = version.contains("conflict"_L1) || version.contains(u"の変更）"_s);
+        static const Pattern mark(uR"((?:\.sync-conflict-(\d{8})-\d{6}-[A-Z0-9]+| \([^()]*conflicted copy (\d{4}-\d\d-\d\d)[^()]*\)|%1(?: \d+)?)(?=\.[^.]+$))"_s.arg(CloudConflicts::ownMark));
+        const bool mayBe = version.contains("conflict"_L1) || version.contains(CloudConflicts::ownMark);
         const auto found = mayBe && NotePaths::isNote(version) ? mark.firstMatch(version) : std::nullopt;
         if (!found)
             return {};

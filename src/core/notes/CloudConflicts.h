@@ -10,6 +10,10 @@
 /// Such versions of notes are notes themselves (`SecondVersion`).
 namespace CloudConflicts {
 
+/// By which the name of a version that this program puts beside a note differs from the note's (`PreservedCopy`). Other computers know it
+/// by this, so it is the same on all.
+inline constexpr QStringView ownMark = u"（この Mac の変更）";
+
 /// Whether the path is such a version.
 bool isVersion(const QString &path);
 /// Merges all versions into their files, and removes those whose contents are there.

@@ -4,6 +4,7 @@
 #include "base/FileDates.h"
 #include "base/FileNames.h"
 #include "base/FileWriter.h"
+#include "core/notes/CloudConflicts.h"
 #include "core/notes/NotePaths.h"
 
 #include <QDebug>
@@ -16,11 +17,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Other computers know it by this name, so it is the same on all.
 QString nameFor(const QString &note)
 {
     const QString extension = QFileInfo(note).suffix();
-    return FileNames::fitted(NotePaths::baseName(note), u"（この Mac の変更）."_s + (extension.isEmpty() ? u"md"_s : extension));
+    return FileNames::fitted(NotePaths::baseName(note), u"%1.%2"_s.arg(CloudConflicts::ownMark, extension.isEmpty() ? u"md"_s : extension));
 }
 
 QStringList allIn(const QString &folder, const QString &note)
