@@ -53,14 +53,13 @@ class NoteIndexerTest : public QObject {
     QString path(const QString &name) const { return root() + u'/' + name; }
 
     void write(const QString &name, const QByteArray &text) const { writeScratchFile(path(name), text); }
-    static QString title(const QList<NoteSummary> &notes, const QString &path)
+    static NoteFacts facts(const QList<NoteSummary> &notes, const QString &path)
     {
-        for (const NoteSummary &note : notes) {
-            if (note->path == path)
-                return note->title;
-        }
-        return {};
+        const auto note = std::ranges::find(notes, path, [](const NoteSummary &note) { return note->path; });
+        return note == notes.cend() ? NoteFacts() : note->facts();
     }
+    static QString title(const QList<NoteSummary> &notes, const QString &path) { return facts(notes, path).title; }
+    static FileTime created(const QList<NoteSummary> &notes, const QString &path) { return facts(notes, path).created; }
 
 private slots:
     void init()
@@ -101,13 +100,6 @@ private slots:
         const QString note = path(u"メモ1.md"_s), other = m_folder->filePath(u"別"_s);
         writeScratchFile(other + u"/b.md"_s, "# b\n");
         const FileTime old{1'500'000'000'000'000'000}, later{1'600'000'000'000'000'000};
-        const auto created = [](const QList<NoteSummary> &notes, const QString &path) {
-            for (const NoteSummary &note : notes) {
-                if (note->path == path)
-                    return note->created;
-            }
-            return FileTime();
-        };
         QVERIFY(FileDates::setModified(note, old));
         {
             NoteIndexer indexer(store());
@@ -209,8 +201,7 @@ private slots:
         write(u"仕事/旅.md"_s, "# 旅\n海と山\n");
         QVERIFY(QFile::remove(note));
         indexer.updateAndWait({note, place}, root());
-        const QList<NoteSummary> notes = indexer.loadAndWait(root());
-        QCOMPARE((*std::ranges::find(notes, place, [](const NoteSummary &note) { return note->path; }))->created, old);
+        QCOMPARE(created(indexer.loadAndWait(root()), place), old);
     }
 
     /// Its file doesn't say when it was made, and the old one is forgotten.
@@ -231,8 +222,7 @@ private slots:
             indexer.update({place}, root(), NoteIndexer::Reread::Changed, this, [&isDone](const NoteIndexer::Update &) { isDone = true; });
             QTRY_VERIFY(isDone);
         }
-        const QList<NoteSummary> notes = NoteIndexer(store()).scanFromStoreAndWait(root());
-        QCOMPARE((*std::ranges::find(notes, place, [](const NoteSummary &note) { return note->path; }))->created, old);
+        QCOMPARE(created(NoteIndexer(store()).scanFromStoreAndWait(root()), place), old);
     }
 
     /// Another computer writes on in a note before it hears that this one has moved it; or somebody makes a new one of that name.
@@ -249,9 +239,7 @@ private slots:
         indexer.move(MovedPaths({{note, place}}), root());
         for (const auto &[returned, isIt] : {std::pair(text + "帽子も。\n", true), std::pair(QByteArray("# 旅\n朝の船は混むので、昼の列車で山へ行く。\n"), false)}) {
             write(u"旅.md"_s, returned);
-            const QList<NoteSummary> notes = indexer.scanFromStoreAndWait(root());
-            const auto found = std::ranges::find(notes, note, [](const NoteSummary &note) { return note->path; });
-            QCOMPARE((*found)->created == old, isIt);
+            QCOMPARE(created(indexer.scanFromStoreAndWait(root()), note) == old, isIt);
             indexer.move(MovedPaths({{note, {}}}), root());
             QVERIFY(QFile::remove(note));
         }
