@@ -1,19 +1,48 @@
 #include "core/workspace/ReturnedNote.h"
 
+#include "base/FileContents.h"
+#include "base/FileDates.h"
 #include "base/FileWriter.h"
 #include "base/TemporaryItem.h"
 #include "core/markdown/FileNamer.h"
 #include "core/markdown/LinkVersions.h"
+#include "core/notes/NoteEncoding.h"
 #include "core/notes/NotePaths.h"
 #include "core/notes/NoteWords.h"
 #include "core/notes/SystemFolders.h"
 #include "core/workspace/MovedLinks.h"
-#include "core/workspace/NoteOnDisk.h"
 #include "core/workspace/TwoVersions.h"
 
+#include <QFile>
+
 #include <algorithm>
+#include <filesystem>
 
 namespace {
+
+/// What a note's file says now.
+struct NoteOnDisk {
+    QByteArray bytes;
+    FileTime modified;
+    DecodedNote note;
+
+    /// Nothing for one whose letters can only be guessed.
+    static std::optional<NoteOnDisk> read(const QString &file)
+    {
+        const auto modified = FileDates::modified(file);
+        const auto bytes = FileContents::read(file);
+        const auto note = bytes ? NoteEncoding::read(*bytes) : std::nullopt;
+        return modified && note && !note->encoding.isGuess ? std::optional(NoteOnDisk{*bytes, *modified, *note}) : std::nullopt;
+    }
+};
+
+/// Whether two paths may lead to one file: a drive may ignore case, and a link may lead from an old place to the new one.
+bool areOne(const QString &file, const QString &other)
+{
+    const auto path = [](const QString &file) { return std::filesystem::path(QFile::encodeName(file).toStdString()); };
+    std::error_code error;
+    return std::filesystem::equivalent(path(file), path(other), error) || error;
+}
 
 /// Another note can have got the name since. This one has all the words, or nearly all, or is an older version, which other computers change
 /// only for its links.
@@ -36,7 +65,7 @@ bool isIt(const NoteWords &before, FileTime left, const NoteWords &now, FileTime
 bool ReturnedNote::isWanted() const
 {
     const auto returned = NoteOnDisk::read(file), present = NoteOnDisk::read(known.place);
-    if (!returned || !present || returned->note.text.isEmpty() || NoteOnDisk::isOne(file, known.place))
+    if (!returned || !present || returned->note.text.isEmpty() || areOne(file, known.place))
         return false;
     const QString then = known.then->texts.content().note();
     if (QStringList{then, source, present->note.text}.contains(returned->note.text))
@@ -48,7 +77,7 @@ bool ReturnedNote::isWanted() const
 std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
 {
     const auto returned = NoteOnDisk::read(file), present = NoteOnDisk::read(known.place);
-    if (!returned || !present || NoteOnDisk::isOne(file, known.place))
+    if (!returned || !present || areOne(file, known.place))
         return {};
     const auto isFrom = [&, here = NoteWords(returned->note.text)](const QString &text) {
         const auto title = [this](const QString &text) { return FileNamer::displayTitle(text, NotePaths::baseName(file)); };
