@@ -325,7 +325,7 @@ void LateVersions::settle(const QString &version, const QString &note, bool mayG
         Links links(moves, root, all);
         const auto [isOne, text, from] = second.unite([&](const QString &text) { return links.mended(text, second.note).value_or(text); });
         if (!text.isNull())
-            SerialQueue::onMainThread(here, [this, note = second.note, text = text, from = from, isOne = isOne] { m_openNotes.joined(note, text, from, !isOne); });
+            SerialQueue::onMainThread(here, [this, note = second.note, text = text, from = from] { m_openNotes.joined(note, text, from); });
         return isOne ? std::optional(second.note) : std::nullopt;
     });
 }
@@ -356,7 +356,7 @@ void LateVersions::unite(const QString &file, const QString &place, const std::f
         loan->reset();
         m_apart.remove(file);
         if (const auto written = m_openNotes.written().in(place); written && !attempt.text.isNull() && attempt.text != written->text)
-            m_openNotes.joined(*attempt.now, attempt.text, written->text, false);
+            m_openNotes.joined(*attempt.now, attempt.text, written->text);
         if (attempt.now)
             becameOne(*attempt.now == file ? place : file, *attempt.now);
         else if (attempt.pair.file && attempt.pair.note && !CloudConflicts::noteOf(file)) // else the drive may have failed, or somebody has to choose

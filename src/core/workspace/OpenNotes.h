@@ -81,7 +81,7 @@ public:
     LinkRewriter &links() { return m_links; }
     const WrittenTexts &written() const { return m_written; }
     /// See `WrittenTexts::addJoined`.
-    void joined(const QString &note, const QString &text, const QString &from, bool isBeside) { m_written.addJoined(note, text, from, isBeside); }
+    void joined(const QString &note, const QString &text, const QString &from) { m_written.addJoined(note, text, from); }
 
     // What the workspace asks.
     /// A note or folder lies elsewhere now: open notes and the way back go with it, but for notes that stayed.

@@ -85,10 +85,9 @@ SecondVersion::United SecondVersion::unite(const Followed &followed) const
         keepOldest(note, std::min(*age, created.value_or(*age)));
     if (!*joined)
         return united;
-    const auto here = written.find(version->text);
-    if (here)
+    if (const auto here = written.find(version->text))
         *here->isJoined = true;
     united.text = (*joined)->text;
-    united.from = here ? version->text : (*joined)->replaced;
+    united.from = (*joined)->replaced;
     return united;
 }

@@ -19,7 +19,7 @@ struct SecondVersion {
     struct United {
         bool isOne = false; ///< and the second version is gone
         QString text = {};  ///< that was written into the note; null when it stays as it is
-        QString from = {};  ///< the one of both that was written here, as far as that is known
+        QString from = {};  ///< what it said before
     };
     /// Puts what only this version says into the note, and removes it. It stays when both have worded the same otherwise, and somebody has to
     /// choose; or when the other computer knows better what is to be done. `followed` makes links lead again in what was written before

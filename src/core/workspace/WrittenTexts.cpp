@@ -68,13 +68,10 @@ void WrittenTexts::add(const QString &note, const QString &text, const QString &
     m_texts.resize(end - m_texts.cbegin());
 }
 
-void WrittenTexts::addJoined(const QString &note, const QString &text, const QString &from, bool isBeside)
+void WrittenTexts::addJoined(const QString &note, const QString &text, const QString &from)
 {
-    const auto version = isBeside ? find(from) : std::nullopt;
     add(note, text, from);
     m_texts.first().isTyped = false;
-    if (version)
-        m_texts.append(*version);
 }
 
 void WrittenTexts::follow(const QList<FileMover::Moved> &moves)

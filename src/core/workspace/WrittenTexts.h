@@ -32,8 +32,8 @@ public:
     void begin(const QString &note, const QString &text);
     /// `replaced`: what the note's file said before.
     void add(const QString &note, const QString &text, const QString &replaced);
-    /// The same for what the program has joined: nobody else knows it yet either. `from`: one of both. `isBeside`: that still lies beside the note.
-    void addJoined(const QString &note, const QString &text, const QString &from, bool isBeside);
+    /// The same for what the program has joined: nobody else knows it yet either. `from`: what the note said before.
+    void addJoined(const QString &note, const QString &text, const QString &from);
     void follow(const QList<FileMover::Moved> &moves);
     /// What was written last in this note.
     std::optional<Text> in(const QString &note) const;

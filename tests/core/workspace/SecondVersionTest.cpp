@@ -98,6 +98,23 @@ private slots:
         QTRY_COMPARE(read(second), staysTwo ? version : u"(none)"_s);
     }
 
+    /// Since the program began anew, nobody knows here that the other computer has never seen those words; there, they are known to be new.
+    void wordsFromBeforeARestartComeBackFromThere()
+    {
+        const auto patience = std::exchange(LateVersions::patience, std::chrono::hours(1)); // nobody guesses
+        const auto end = qScopeGuard([patience] { LateVersions::patience = patience; });
+        const QString second = u"b.sync-conflict-%1-%2-ABCDEFG.md"_s.arg(QDate::currentDate().toString(u"yyyyMMdd"_s)), mine = u"# b\n卵\n牛乳を二本\n米\n"_s;
+        write(u"b.md"_s, u"# b\n卵\n牛乳を二本\n"_s);
+        open(u"b.md"_s)->resume(mine);
+        notes().active()->saveNow();
+        QTRY_COMPARE(read(u"b.md"_s), mine);
+        write(second.arg(120000), mine);
+        write(u"b.md"_s, u"# b\n海へ行く\n卵\n"_s);
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n海へ行く\n卵\n米\n"_s);
+        write(second.arg(120001), u"# b\n海へ行く\n卵\n牛乳を二本\n米\n"_s); // joined there at the same time
+        QTRY_COMPARE(read(u"b.md"_s), u"# b\n海へ行く\n卵\n牛乳を二本\n米\n"_s);
+    }
+
     /// Both got the same name, and what both say is no more than what each new note says.
     void newNotesOfTwoComputersStayTwo_data()
     {
