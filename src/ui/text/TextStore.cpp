@@ -1,6 +1,7 @@
 #include "ui/text/TextStore.h"
 
 #include "base/TextDifference.h"
+#include "ui/text/PutIn.h"
 
 #include <algorithm>
 #include <numeric>
@@ -71,11 +72,11 @@ void TextStore::changeTo(const QString &text, const Rewriting &again)
         rewritten(replaceDifferences(text), again);
     } else {
         keepRewriting();
+        QString now = m_text;
         for (const Change &change : replaceDifferences(text)) {
-            const qsizetype length = change.inserted.size();
-            const TextEdit edit{{change.location, length}, length - change.removed.size(), true};
-            passOver(m_undo, edit, Replaying::Undo);
-            passOver(m_redo, edit, Replaying::Redo);
+            now.replace(change.location, change.removed.size(), change.inserted);
+            passOver(m_undo, change, now, Replaying::Undo);
+            passOver(m_redo, change, now, Replaying::Redo);
         }
         while (!m_undo.isEmpty() && m_undo.first().again)
             m_undo.removeFirst();
@@ -166,7 +167,7 @@ void TextStore::announce()
 TextStore::Change TextStore::apply(TextRange range, QStringView text, const QList<Run> &runs)
 {
     Q_ASSERT_X(!m_announcing, "TextStore", "a notice is no place to change the text");
-    Change change{range.location, view(range).toString(), text.toString(), copyRuns(range), runs};
+    Change change{range.location, view(range).toString(), text.toString(), copyRuns(m_runs, range), runs};
     const qsizetype first = splitRun(range.location);
     const qsizetype last = splitRun(range.end());
     m_text.replace(range.location, range.length, change.inserted.constData(), change.inserted.size());
@@ -198,13 +199,13 @@ QList<TextStore::Change> TextStore::apply(const QList<NewText> &places)
     QString text;
     text.reserve(std::accumulate(places.begin(), places.end(), length(), [](qsizetype size, const NewText &place) { return size + place.text.size() - place.range.length; }));
     auto keepUntil = [&, kept = qsizetype(0)](qsizetype end, qsizetype next) mutable {
-        append(runs, text.size(), copyRuns(TextRange::between(kept, end)));
+        append(runs, text.size(), copyRuns(m_runs, TextRange::between(kept, end)));
         text += view(TextRange::between(kept, end));
         kept = next;
     };
     for (const NewText &place : places) {
         keepUntil(place.range.location, place.range.end());
-        changes.prepend({place.range.location, view(place.range).toString(), place.text, copyRuns(place.range), place.runs});
+        changes.prepend({place.range.location, view(place.range).toString(), place.text, copyRuns(m_runs, place.range), place.runs});
         if (!told.isEmpty() && told.last().before.end() == place.range.location) {
             told.last().before.length += place.range.length;
             told.last().now.length += place.text.size();
@@ -228,11 +229,11 @@ QList<TextStore::Change> TextStore::apply(const QList<NewText> &places)
 // Attributes
 
 /// The run that holds the offset.
-qsizetype TextStore::runIndex(qsizetype offset) const
+qsizetype TextStore::runIndex(const QList<Run> &runs, qsizetype offset)
 {
-    const auto after = std::upper_bound(m_runs.begin(), m_runs.end(), offset,
+    const auto after = std::upper_bound(runs.begin(), runs.end(), offset,
                                         [](qsizetype at, const Run &run) { return at < run.start; });
-    return after - m_runs.begin() - 1;
+    return after - runs.begin() - 1;
 }
 
 /// Makes a run start at the offset, and answers its index.
@@ -240,7 +241,7 @@ qsizetype TextStore::splitRun(qsizetype offset)
 {
     if (offset == length())
         return m_runs.size();
-    const qsizetype i = runIndex(offset);
+    const qsizetype i = runIndex(m_runs, offset);
     if (m_runs[i].start == offset)
         return i;
     m_runs.insert(i + 1, {offset, m_runs[i].attributes});
@@ -257,13 +258,13 @@ void TextStore::joinRuns(qsizetype first, qsizetype last)
 }
 
 /// The runs of a range, counted from its start.
-QList<TextStore::Run> TextStore::copyRuns(TextRange range) const
+QList<TextStore::Run> TextStore::copyRuns(const QList<Run> &all, TextRange range)
 {
     QList<Run> runs;
     if (range.isEmpty())
         return runs;
-    for (qsizetype i = runIndex(range.location); i < m_runs.size() && m_runs[i].start < range.end(); ++i)
-        runs.append({std::max<qsizetype>(0, m_runs[i].start - range.location), m_runs[i].attributes});
+    for (qsizetype i = runIndex(all, range.location); i < all.size() && all[i].start < range.end(); ++i)
+        runs.append({std::max<qsizetype>(0, all[i].start - range.location), all[i].attributes});
     return runs;
 }
 
@@ -304,14 +305,14 @@ QVariant TextStore::attribute(const QString &name, qsizetype offset) const
 
 TextAttributes TextStore::attributes(qsizetype offset) const
 {
-    return offset >= 0 && offset < length() ? m_runs[runIndex(offset)].attributes : TextAttributes();
+    return offset >= 0 && offset < length() ? m_runs[runIndex(m_runs, offset)].attributes : TextAttributes();
 }
 
 TextRange TextStore::attributeRun(const QString &name, qsizetype offset) const
 {
     if (offset < 0 || offset >= length())
         return {std::clamp<qsizetype>(offset, 0, length()), 0};
-    qsizetype first = runIndex(offset);
+    qsizetype first = runIndex(m_runs, offset);
     qsizetype last = first + 1;
     const QVariant value = m_runs[first].attributes.value(name);
     while (first > 0 && m_runs[first - 1].attributes.value(name) == value)
@@ -479,31 +480,69 @@ std::optional<TextRange> TextStore::redo()
     return replay(m_redo, m_undo, Replaying::Redo);
 }
 
-/// An edit that is no step itself has come on top of these steps: they go on beside it. What leads through the edited place, or up
-/// to it, can't be replayed any more, nor can the steps beyond.
-void TextStore::passOver(QList<Step> &steps, TextEdit edit, Replaying direction)
+/// An edit that is no step itself has come on top of these steps: they go on beside it. What leads through the edited place can't be
+/// replayed any more, nor can the steps beyond. `text` is the one with the edit.
+void TextStore::passOver(QList<Step> &steps, const Change &theirs, QString text, Replaying direction)
 {
     const bool isUndo = direction == Replaying::Undo;
+    PutIn edit{theirs.location, theirs.removed.size(), theirs.inserted};
     const auto move = [&edit](TextRange &selection) {
-        selection = TextRange::between(edit.moved(selection.location), edit.moved(selection.end()));
+        const TextEdit moves{{edit.location, edit.text.size()}, edit.text.size() - edit.removed, true};
+        selection = TextRange::between(moves.moved(selection.location), moves.moved(selection.end()));
     };
     for (qsizetype i = steps.size() - 1; i >= 0; --i) {
         Step &step = steps[i];
         move(isUndo ? step.selectionAfter : step.selectionBefore);
         for (qsizetype n = 0; n < step.changes.size(); ++n) {
-            Change &change = step.changes[isUndo ? step.changes.size() - 1 - n : n];
-            const qsizetype now = (isUndo ? change.inserted : change.removed).size(), then = (isUndo ? change.removed : change.inserted).size();
-            if (edit.oldRange().end() < change.location) {
-                change.location += edit.delta;
-            } else if (edit.range.location > change.location + now) {
-                edit.range.location += then - now;
-            } else {
-                steps.remove(0, i + 1);
-                return;
+            const qsizetype index = isUndo ? step.changes.size() - 1 - n : n;
+            Change &change = step.changes[index];
+            const QString now = isUndo ? change.inserted : change.removed, then = isUndo ? change.removed : change.inserted;
+            const auto isBefore = edit.isBefore(change.location, now, then, text);
+            if (!isBefore) {
+                QList<Change> parts = places(change);
+                if (parts.size() == 1 && parts.first().removed.size() == change.removed.size()) {
+                    if (!edit.takesIn(change.location, now, then)) {
+                        steps.remove(0, i + 1);
+                        return;
+                    }
+                    parts.clear();
+                }
+                step.changes = step.changes.first(index) + parts + step.changes.sliced(index + 1);
+                --n;
+                continue;
             }
+            if (*isBefore)
+                change.location += edit.text.size() - edit.removed;
+            else
+                edit.location += then.size() - now.size();
+            if (edit.mayBeLines())
+                text.replace(change.location, now.size(), then);
         }
         move(isUndo ? step.selectionBefore : step.selectionAfter);
+        if (step.changes.isEmpty())
+            steps.removeAt(i);
     }
+}
+
+/// The lines and cells in which a change really differs, as if they had been changed one by one from the end.
+QList<TextStore::Change> TextStore::places(const Change &change)
+{
+    if (change.removed.isEmpty() || change.inserted.isEmpty())
+        return {change};
+    QList<TextDifference> differences = TextDifference::between(change.removed, change.inserted);
+    if (differences.size() == 1 && !change.removed.contains(u'\n') && !change.inserted.contains(u'\n')) {
+        const auto cells = [](QString row) { return row.replace(u'|', u'\n'); };
+        differences = TextDifference::between(cells(change.removed), cells(change.inserted));
+    }
+    QList<Change> places;
+    qsizetype shift = 0;
+    for (const TextDifference &difference : std::as_const(differences)) {
+        const TextRange now{difference.range.location + shift, difference.text.size()};
+        places.prepend({change.location + difference.range.location, change.removed.sliced(difference.range.location, difference.range.length),
+                        change.inserted.sliced(now.location, now.length), copyRuns(change.removedRuns, difference.range), copyRuns(change.insertedRuns, now)});
+        shift += now.length - difference.range.length;
+    }
+    return places;
 }
 
 std::optional<TextRange> TextStore::replay(QList<Step> &from, QList<Step> &to, Replaying direction)
@@ -697,7 +736,7 @@ void TextStore::unmarkText()
     Change change = *std::exchange(m_composing, std::nullopt);
     change.location = marked.location;
     change.inserted = view(marked).toString();
-    change.insertedRuns = copyRuns(marked);
+    change.insertedRuns = copyRuns(m_runs, marked);
     const bool continues = m_continuesStep;
     if (!change.inserted.isEmpty() || !change.removed.isEmpty()) {
         breakUndo();

@@ -186,10 +186,10 @@ private:
         TextRange selectionBeforeComposing;
     };
 
-    qsizetype runIndex(qsizetype offset) const;
+    static qsizetype runIndex(const QList<Run> &runs, qsizetype offset);
     qsizetype splitRun(qsizetype offset);
     void joinRuns(qsizetype first, qsizetype last);
-    QList<Run> copyRuns(TextRange range) const;
+    static QList<Run> copyRuns(const QList<Run> &all, TextRange range);
     QList<Run> runsFor(TextRange range, qsizetype length) const;
     struct NewText {
         TextRange range; ///< what it takes the place of
@@ -211,7 +211,8 @@ private:
     void layRewriting();
     void keepRewriting();
     void play(const Step &step, Replaying direction);
-    static void passOver(QList<Step> &steps, TextEdit edit, Replaying direction);
+    static void passOver(QList<Step> &steps, const Change &theirs, QString text, Replaying direction);
+    static QList<Change> places(const Change &change);
     std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
     TextRange selection() const;
 

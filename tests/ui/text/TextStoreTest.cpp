@@ -91,7 +91,8 @@ private slots:
                 store.beginUndoGroup();
                 for (int change = 0; change <= step % 2; ++change) {
                     const qsizetype start = below(store.length() + 1);
-                    store.replace({start, std::min(below(3), store.length() - start)}, QString(1 + below(2), QChar(u'0' + step)));
+                    const QString typed = below(3) > 0 ? QString(1 + below(2), QChar(u'0' + step)) : u"\n"_s;
+                    store.replace({start, std::min(below(3), store.length() - start)}, typed);
                 }
                 store.endUndoGroup();
                 states.append(store.text());
@@ -100,12 +101,22 @@ private slots:
             for (qsizetype back = below(8); back > 0; --back, --place)
                 store.undo();
             QString theirs = store.text();
-            for (qsizetype count = 1 + below(3); count > 0; --count)
-                theirs.insert(below(theirs.size() + 1), u'X');
+            const bool areLines = round % 2;
+            for (qsizetype count = 1 + below(3); count > 0; --count) {
+                if (areLines)
+                    theirs.insert(theirs.lastIndexOf(u'\n', -1 - below(theirs.size() + 1)) + 1, u"X\n"_s);
+                else
+                    theirs.insert(below(theirs.size() + 1), u'X');
+            }
             store.changeTo(theirs);
+            const auto withoutTheirs = [areLines](const QString &text) {
+                QStringList lines = text.split(u'\n');
+                lines.removeIf([areLines](const QString &line) { return areLines && line == u'X'; });
+                return areLines ? lines.join(u'\n') : QString(text).remove(u'X');
+            };
             const auto compare = [&](std::optional<TextRange> selection) {
                 QVERIFY(TextRange(0, store.length()).contains(*selection));
-                QCOMPARE(QString(store.text()).remove(u'X'), states[place]);
+                QCOMPARE(withoutTheirs(store.text()), states[place]);
                 QCOMPARE(store.text().count(u'X'), theirs.count(u'X'));
             };
             for (; store.canUndo(); ++undone) {
@@ -118,6 +129,68 @@ private slots:
             }
         }
         QVERIFY(undone > 500 && redone > undone);
+    }
+
+    /// Each row: what was written here, step by step; the note with what others wrote; what undo makes of that, as far as it goes.
+    void undoLeavesWhatOthersWroteBesideIt()
+    {
+        const struct {
+            QStringList here;
+            QString both;
+            QStringList undone;
+        } rows[] = {
+            // lines of theirs, right below and above
+            {{u"a"_s, u"a b"_s, u"a b c"_s}, u"a b c\nX"_s, {u"a b\nX"_s, u"a\nX"_s}},
+            {{u"a"_s, u"a\nb"_s, u"a\nb c"_s}, u"a\nX\nb c"_s, {u"a\nX\nb"_s, u"a\nX"_s}},
+            {{u"a\n"_s, u"a\nb\n"_s}, u"a\nb\nX\n"_s, {u"a\nX\n"_s}},
+            {{u"a\nz"_s, u"a\nb\nz"_s}, u"a\nb\nX\nz"_s, {u"a\nX\nz"_s}},
+            {{u"a"_s, u"b a"_s}, u"X\nb a"_s, {u"X\na"_s}},
+            {{u"書いた。"_s, u"書いた。足した。"_s}, u"書いた。足した。\n別の行。"_s, {u"書いた。\n別の行。"_s}},
+            {{u"a b\nz"_s, u"a\nz"_s}, u"a\nX\nz"_s, {u"a b\nX\nz"_s}}, // deleted here
+            {{u"a z"_s, u"a\n z"_s}, u"a\nX\n z"_s, {}}, // their line would be one with another
+            // words
+            {{u"a z"_s, u"a b z"_s}, u"a b X z"_s, {u"a X z"_s}},
+            {{u"a z"_s, u"a bc z"_s}, u"a Xbc z"_s, {u"a Xz"_s}},
+            {{u"a z"_s, u"a bc z"_s}, u"a bXc z"_s, {}},
+            {{u"a cat z"_s, u"a dog z"_s}, u"a dogs z"_s, {u"a cats z"_s}},
+            {{u"a b z"_s, u"a z"_s}, u"a X z"_s, {}}, // before "b", or behind?
+            {{u"z"_s, u"az"_s}, u"and az"_s, {}},     // "and " came before "a", but may be "nd a" behind it
+            {{u"a b z"_s, u"a b c z"_s}, u"b c z"_s, {u"b z"_s}},
+            {{u"a b z"_s, u"a b c z"_s}, u"a b c y"_s, {}},
+            {{u"a b z"_s, u"a b c z"_s}, u"a b d z"_s, {}},
+            {{u"a"_s, u"a b"_s, u"a b\nc"_s}, u"a X b\nc"_s, {u"a X b"_s}}, // only the last one
+            // one change of many lines
+            {{u"| a   | b |\n| --- | - |\n| c   | d |"_s, u"| a    | b |\n| ---- | - |\n| long | d |"_s}, u"| a    | X |\n| ---- | - |\n| long | d |"_s,
+             {u"| a   | X |\n| --- | - |\n| c   | d |"_s}},
+            {{u"| a | b |\n| - | - |\n| c | d |"_s, u"| e | b |\n| - | - |\n| f | d |"_s}, u"| e | b | X |\n| - | - | - |\n| f | d |   |"_s,
+             {u"| a | b | X |\n| - | - | - |\n| c | d |   |"_s}},
+            {{u"| a | b |\n| - | - |\n| c | d |"_s, u"| a   | b   |\n| --- | --- |\n| cat | d   |"_s}, u"| a   | X   |\n| --- | --- |\n| cat | d   |"_s,
+             {u"| a | X   |\n| - | - |\n| c | d |"_s}},
+            {{u"| a | b |\n| - | - |\n| c | d |"_s, u"| a   | b |\n| --- | - |\n| cat | d |"_s}, u"| a   | b |\n| -- | - |\n| cat | d |"_s, // somebody's rule
+             {u"| a | b |\n| -- | - |\n| c | d |"_s}},
+        };
+        for (const auto &row : rows) {
+            TextStore store;
+            store.setText(row.here.first());
+            for (const QString &text : row.here.sliced(1)) {
+                const QString old = store.text();
+                const qsizetype most = std::min(old.size(), text.size()), start = std::ranges::mismatch(old, text).in1 - old.begin();
+                qsizetype end = 0;
+                while (end < most - start && old[old.size() - 1 - end] == text[text.size() - 1 - end])
+                    ++end;
+                store.replace({start, old.size() - start - end}, text.sliced(start).chopped(end));
+            }
+            store.changeTo(row.both);
+            QStringList undone;
+            while (store.canUndo()) {
+                store.undo();
+                undone.append(store.text());
+            }
+            QCOMPARE(undone, row.undone);
+            while (store.canRedo())
+                store.redo();
+            QCOMPARE(store.text(), row.both);
+        }
     }
 
     /// The program gives things other names in the text; then all that undo brings back has them, too.
