@@ -9,20 +9,21 @@ bool PutIn::areLines(QStringView before, QStringView behind) const
     return (text.startsWith(u'\n') && (behind.isEmpty() || behind.startsWith(u'\n'))) || (text.endsWith(u'\n') && (before.isEmpty() || before.endsWith(u'\n')));
 }
 
-std::optional<bool> PutIn::isBefore(qsizetype place, const QString &now, const QString &then, const QString &all)
+std::optional<bool> PutIn::isBefore(qsizetype place, const QString &now, const QString &then, const std::function<QStringView()> &textWithBoth)
 {
     const qsizetype end = place + now.size();
     if ((removed == 0 && text.isEmpty()) || location + removed < place || location > end)
         return location < place;
     if (removed > 0)
         return {};
-    if (!mayBeLines() || !areLines(QStringView(all).first(location), QStringView(all).sliced(location + text.size()))) {
+    const QStringView all = mayBeLines() ? textWithBoth() : QStringView();
+    if (!mayBeLines() || !areLines(all.first(location), all.sliced(location + text.size()))) {
         // What was deleted may have stood on either side; and "a" before "nd a" may be the one behind "and ".
         if (now.isEmpty() || (location == end && (now + text).endsWith(now)))
             return {};
         return location == place || location == end ? std::optional(location == place) : std::nullopt;
     }
-    const QStringView above = QStringView(all).first(place), below = QStringView(all).sliced(end + text.size());
+    const QStringView above = all.first(place), below = all.sliced(end + text.size());
     QList<PutIn> same{*this};
     if (text.startsWith(u'\n') && location + text.size() < all.size())
         same.append({location + 1, 0, text.sliced(1) + u'\n'});

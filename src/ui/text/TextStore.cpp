@@ -490,24 +490,30 @@ void TextStore::passOver(QList<Step> &steps, const Change &theirs, QString text,
         const TextEdit moves{{edit.location, edit.text.size()}, edit.text.size() - edit.removed, true};
         selection = TextRange::between(moves.moved(selection.location), moves.moved(selection.end()));
     };
+    const auto sides = [isUndo](const Change &change) { return isUndo ? std::pair(change.inserted, change.removed) : std::pair(change.removed, change.inserted); };
+    QList<Change> replayed; // but not yet in `text`
+    const auto textNow = [&]() -> QStringView {
+        for (const Change &change : std::exchange(replayed, {})) {
+            const auto [now, then] = sides(change);
+            text.replace(change.location, now.size(), then);
+        }
+        return text;
+    };
     for (qsizetype i = steps.size() - 1; i >= 0; --i) {
         Step &step = steps[i];
         move(isUndo ? step.selectionAfter : step.selectionBefore);
         for (qsizetype n = 0; n < step.changes.size(); ++n) {
             const qsizetype index = isUndo ? step.changes.size() - 1 - n : n;
             Change &change = step.changes[index];
-            const QString now = isUndo ? change.inserted : change.removed, then = isUndo ? change.removed : change.inserted;
-            const auto isBefore = edit.isBefore(change.location, now, then, text);
+            const auto [now, then] = sides(change);
+            const auto isBefore = edit.isBefore(change.location, now, then, textNow);
             if (!isBefore) {
-                QList<Change> parts = places(change);
-                if (parts.size() == 1 && parts.first().removed.size() == change.removed.size()) {
-                    if (!edit.takesIn(change.location, now, then)) {
-                        steps.remove(0, i + 1);
-                        return;
-                    }
-                    parts.clear();
+                const auto parts = places(change);
+                if (!parts && !edit.takesIn(change.location, now, then)) {
+                    steps.remove(0, i + 1);
+                    return;
                 }
-                step.changes = step.changes.first(index) + parts + step.changes.sliced(index + 1);
+                step.changes = step.changes.first(index) + parts.value_or(QList<Change>()) + step.changes.sliced(index + 1);
                 --n;
                 continue;
             }
@@ -516,7 +522,7 @@ void TextStore::passOver(QList<Step> &steps, const Change &theirs, QString text,
             else
                 edit.location += then.size() - now.size();
             if (edit.mayBeLines())
-                text.replace(change.location, now.size(), then);
+                replayed.append(change);
         }
         move(isUndo ? step.selectionBefore : step.selectionAfter);
         if (step.changes.isEmpty())
@@ -524,16 +530,18 @@ void TextStore::passOver(QList<Step> &steps, const Change &theirs, QString text,
     }
 }
 
-/// The lines and cells in which a change really differs, as if they had been changed one by one from the end.
-QList<TextStore::Change> TextStore::places(const Change &change)
+/// The lines and cells in which a change really differs, as if they had been changed one by one from the end. Nothing when that is all of it.
+std::optional<QList<TextStore::Change>> TextStore::places(const Change &change)
 {
     if (change.removed.isEmpty() || change.inserted.isEmpty())
-        return {change};
+        return {};
     QList<TextDifference> differences = TextDifference::between(change.removed, change.inserted);
     if (differences.size() == 1 && !change.removed.contains(u'\n') && !change.inserted.contains(u'\n')) {
         const auto cells = [](QString row) { return row.replace(u'|', u'\n'); };
         differences = TextDifference::between(cells(change.removed), cells(change.inserted));
     }
+    if (differences.size() == 1 && differences.first().range.length == change.removed.size())
+        return {};
     QList<Change> places;
     qsizetype shift = 0;
     for (const TextDifference &difference : std::as_const(differences)) {

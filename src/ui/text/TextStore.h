@@ -212,7 +212,7 @@ private:
     void keepRewriting();
     void play(const Step &step, Replaying direction);
     static void passOver(QList<Step> &steps, const Change &theirs, QString text, Replaying direction);
-    static QList<Change> places(const Change &change);
+    static std::optional<QList<Change>> places(const Change &change);
     std::optional<TextRange> replay(QList<Step> &from, QList<Step> &to, Replaying direction);
     TextRange selection() const;
 

@@ -91,8 +91,8 @@ private slots:
                 store.beginUndoGroup();
                 for (int change = 0; change <= step % 2; ++change) {
                     const qsizetype start = below(store.length() + 1);
-                    const QString typed = below(3) > 0 ? QString(1 + below(2), QChar(u'0' + step)) : u"\n"_s;
-                    store.replace({start, std::min(below(3), store.length() - start)}, typed);
+                    const bool isReturn = below(3) == 0;
+                    store.replace({start, isReturn ? 0 : std::min(below(3), store.length() - start)}, isReturn ? u"\n"_s : QString(1 + below(2), QChar(u'0' + step)));
                 }
                 store.endUndoGroup();
                 states.append(store.text());
