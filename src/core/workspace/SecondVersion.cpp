@@ -30,10 +30,10 @@ std::optional<Joined> joined(const SecondVersion &second, const QString &note, c
     if ((here && !here->isOneWith(note)) || (mine && !mine->isOneWith(version)))
         return TwoVersions::holds(now, other) ? std::optional(Joined{now, true}) : std::nullopt;
     if (here && !*here->isJoined) {
-        if (const auto both = TwoVersions::merged(followed(here->source), now, other))
+        if (const auto both = TwoVersions::merged(followed(here->left), now, other))
             return Joined{*both, TwoVersions::holds(*both, other)};
     } else if (mine) {
-        const auto both = TwoVersions::merged(followed(mine->source), followed(mine->text), other);
+        const auto both = TwoVersions::merged(followed(mine->left), followed(mine->text), other);
         if (both && (now == *both || (note == mine->text && TwoVersions::holds(*both, now))))
             return Joined{*both, true};
         if (!second.mayGuess)

@@ -225,6 +225,26 @@ Places TextPlaces::letters(QStringView old, QStringView now)
     return places;
 }
 
+QString TextPlaces::left(const QString &old, const QString &now)
+{
+    const TextLines before(old), after(now);
+    const auto places = lines(before.lines, after.lines);
+    QString left;
+    for (qsizetype i = 0; places && i < places->size(); ++i) {
+        if (places->at(i) < 0)
+            continue;
+        const QStringView line = before.lines[i].text;
+        const Places stay = letters(line, after.lines[places->at(i)].text);
+        left += before.lines[i].above;
+        for (qsizetype letter = 0; letter < line.size(); ++letter) {
+            if (stay[letter] >= 0)
+                left += line[letter];
+        }
+        left += u'\n';
+    }
+    return left.chopped(left.isEmpty() ? 0 : 1).append(before.end);
+}
+
 bool TextPlaces::isMuch(QStringView text)
 {
     constexpr qsizetype few = 4;

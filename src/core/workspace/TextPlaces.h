@@ -28,6 +28,8 @@ std::optional<Places> lines(const QList<TextLines::Line> &old, const QList<TextL
 /// Of one line, in whole words.
 Places letters(QStringView old, QStringView now);
 
+/// What still stands there of an old text.
+QString left(const QString &old, const QString &now);
 /// How many letters stand in only one of two texts.
 qsizetype difference(QStringView one, QStringView other);
 /// Whether it hardly stands in two texts by chance. In Japanese, a single sign may be a word.

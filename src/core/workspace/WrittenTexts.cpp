@@ -17,7 +17,17 @@ constexpr qsizetype soonCompared = 100'000;
 std::optional<WrittenTexts::Text> first(const QList<WrittenTexts::Text> &texts, QString WrittenTexts::Text::*member, const QString &value)
 {
     const auto found = std::ranges::find(texts, value, member);
-    return found == texts.cend() ? std::nullopt : std::optional(*found);
+    if (found == texts.cend())
+        return {};
+    WrittenTexts::Text text = *found;
+    const FileTime now = FileTime::now();
+    if (now.nanoseconds - text.since.nanoseconds >= std::chrono::nanoseconds(WrittenTexts::arrival).count()) {
+        text.since = now;
+        text.left = TextPlaces::left(text.left, text.text);
+        if (!text.between.isEmpty())
+            text.between = {TextPlaces::left(text.between.last(), text.text)};
+    }
+    return text;
 }
 
 qsizetype letters(const QStringList &texts)
@@ -40,11 +50,11 @@ bool WrittenTexts::Text::isOneWith(const QString &theirs) const
 
 std::optional<QString> WrittenTexts::Text::merged(const QString &here, const QString &theirs) const
 {
-    const QStringList all = texts();
+    const QStringList all = QStringList{text} + between + QStringList{left};
     const QString seen = *std::ranges::min_element(all, {}, [&theirs](const QString &text) { return TextPlaces::difference(text, theirs); });
     const auto both = TwoVersions::merged(seen, here, theirs);
     // What they lack they may not have seen yet.
-    return both && TwoVersions::holds(*both, here) ? both : TwoVersions::merged(source, here, theirs);
+    return both && TwoVersions::holds(*both, here) ? both : TwoVersions::merged(left, here, theirs);
 }
 
 void WrittenTexts::begin(const QString &note, const QString &text)
@@ -62,7 +72,8 @@ void WrittenTexts::add(const QString &note, const QString &text, const QString &
         between.prepend(replaced);
     while (letters(between) > soonCompared)
         between.removeAt(std::max<qsizetype>(between.size() - 2, 0)); // the first one stands in all that was made of a new note
-    m_texts.prepend({note, text, between, before ? before->source : replaced, std::make_shared<std::atomic_bool>(false), true, before && before->isBlank});
+    m_texts.prepend({note, text, between, before ? before->source : replaced, before ? before->left : replaced, before ? before->since : FileTime::now(),
+        std::make_shared<std::atomic_bool>(false), true, before && before->isBlank});
     qsizetype size = 0;
     const auto end = std::find_if(m_texts.cbegin() + 1, m_texts.cend(), [&size](const Text &written) { return (size += letters(written.texts())) > room; });
     m_texts.resize(end - m_texts.cbegin());

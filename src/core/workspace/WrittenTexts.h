@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FileMover.h"
+#include "base/FileTime.h"
 
 #include <QList>
 #include <QString>
@@ -13,11 +14,15 @@
 /// Only in memory, since notes may be secret.
 class WrittenTexts {
 public:
+    /// By then, others have seen what was deleted here: what they have of it they have written anew.
+    static inline std::chrono::milliseconds arrival = std::chrono::minutes(10);
     struct Text {
         QString note;
         QString text;
         QStringList between; ///< what was saved before, the latest first, as far as it is soon compared
         QString source;      ///< the last one that wasn't written here, as far as that is known
+        QString left;        ///< of the source, without what was deleted here long ago
+        FileTime since;      ///< when that was looked at
         std::shared_ptr<std::atomic_bool> isJoined; ///< a sync program had put it beside the note, and what it says is in there again
         bool isTyped = true;  ///< else the program has joined it, and its links may be those of others
         bool isBlank = false; ///< the source: any new note may have begun like that

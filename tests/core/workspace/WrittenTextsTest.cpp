@@ -34,6 +34,19 @@ private slots:
         QCOMPARE(written.joined(saved.last(), here, theirs).value_or(QString()), joined);
     }
 
+    /// Bought in the morning, and needed again in the evening.
+    void whatIsWrittenAnewStays()
+    {
+        const auto arrival = std::exchange(WrittenTexts::arrival, std::chrono::milliseconds(0));
+        const auto end = qScopeGuard([arrival] { WrittenTexts::arrival = arrival; });
+        const QString first = u"# 買い物\n卵\n牛乳\n"_s, bought = u"# 買い物\n卵\n"_s, more = u"# 買い物\n卵\n茶\n"_s;
+        WrittenTexts written;
+        written.add(u"a.md"_s, bought, first);
+        QCOMPARE(written.joined(bought, bought + u"米\n"_s, first), u"# 買い物\n卵\n牛乳\n米\n"_s);
+        written.add(u"a.md"_s, more, bought);
+        QCOMPARE(written.joined(more, more + u"米\n"_s, first), u"# 買い物\n卵\n牛乳\n茶\n米\n"_s);
+    }
+
     /// The other computer was away for long, and has seen hardly anything of it.
     void whatBeganHereStaysOneNote()
     {
