@@ -270,13 +270,14 @@ QHash<QStringView, int> wordCounts(const QList<Line> &lines)
 }
 
 /// Whether no word got lost, and none stands there twice since one has moved what the other one changed.
-bool isAllThereOnce(const QList<Line> &lines, const QList<Line> &source, bool isKnown, const Text &first, const Text &second)
+bool isAllThereOnce(const QList<Line> &lines, const QList<Line> &source, const Text &old, const Text &first, const Text &second)
 {
-    const QHash<QStringView, int> now = wordCounts(lines), one = wordCounts(first.lines), other = wordCounts(second.lines), before = wordCounts(source);
+    const QHash<QStringView, int> now = wordCounts(lines), one = wordCounts(first.lines), other = wordCounts(second.lines), before = wordCounts(source), known = wordCounts(old.lines);
     const auto fits = [&](QStringView word) {
         // Both may have added or deleted the same one, or each another one; and one may have got longer.
         const int here = one.value(word), there = other.value(word), same = std::max(here, there), each = here + there - before.value(word);
-        return now.value(word) >= std::min(same, each) && now.value(word) <= (isKnown ? std::max(same, each) : same);
+        const bool isKept = here == there && known.value(word) <= here; // by both, though the source may seem to have had it more often
+        return now.value(word) >= (isKept ? here : std::min(same, each)) && now.value(word) <= (old.lines.isEmpty() ? same : std::max(same, each));
     };
     return std::ranges::all_of(QList{now, one, other}, [&](const auto &counts) { return std::all_of(counts.keyBegin(), counts.keyEnd(), fits); });
 }
@@ -311,9 +312,9 @@ bool areTablesWhole(const QList<Line> &lines)
 }
 
 /// Nothing when something went wrong: then somebody has to choose.
-std::optional<QString> text(const QList<Line> &lines, QStringView end, const QList<Line> &source, bool isKnown, const Text &one, const Text &other)
+std::optional<QString> text(const QList<Line> &lines, QStringView end, const QList<Line> &source, const Text &old, const Text &one, const Text &other)
 {
-    if (!isAllThereOnce(lines, source, isKnown, one, other) || isAnyTwice(lines, one, other) || (!areTablesWhole(lines) && areTablesWhole(one.lines) && areTablesWhole(other.lines)))
+    if (!isAllThereOnce(lines, source, old, one, other) || isAnyTwice(lines, one, other) || (!areTablesWhole(lines) && areTablesWhole(one.lines) && areTablesWhole(other.lines)))
         return {};
     QString text;
     for (const Line &line : lines)
@@ -392,7 +393,7 @@ std::optional<QString> TwoVersions::merged(const QString &source, const QString 
         all.append({changed(place < 0 ? line.above : old.lines[place].above, line.above, otherLine.above), *(changedLines.end() - 2)});
         before.append({{}, changedLines.last()});
     }
-    return text(all, changed(old.end, here.end, there.end), before, !source.isEmpty(), here, there);
+    return text(all, changed(old.end, here.end, there.end), before, old, here, there);
 }
 
 bool TwoVersions::holds(const QString &text, const QString &other) { return saysAll(text, other, false); }

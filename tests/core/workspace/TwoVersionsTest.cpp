@@ -53,6 +53,7 @@ private slots:
         add("one moves what the other changes", u"- 海へ行く\n- b\n- c"_s, u"- b\n- 海へ行く\n- c"_s, u"- 海へ泳ぎに行く\n- b\n- c"_s);
         add("one moves up what the other changes", u"Kaffee\nBrot und Butter\nx"_s, u"Kaffee\nviel Brot und Butter\nx\ny"_s, u"Brot und Butter\nKaffee\nx"_s);
         add("one moves a line that the source lacks", u"x"_s, u"Brot und Butter\nx"_s, u"x\nBrot und Butter"_s);
+        add("one copies a line for another number, one writes on in it", u"- bread 2kg at"_s, u"- bread 2kg at\n- bread 7kg at"_s, u"- buy bread\n- bread 2kg at at noon"_s);
         add("one adds a column, one a row", u"| a | b |\n| - | - |\n| 松 | 竹 |"_s, u"| a | x | b |\n| - | - | - |\n| 松 | | 竹 |"_s, u"| a | b |\n| - | - |\n| 松 | 竹 |\n| 梅 | 桜 |"_s);
         add("one deletes the last row, one writes in it", u"| a |\n| - |\n| 松 |\n| 竹 |\n\nx"_s, u"| a |\n| - |\n| 松 |\n\n本\n\nx"_s, u"| a |\n| - |\n| 松 |\n| 竹の間 |\n\nx"_s);
         add("the source is older, and one has indented the line", u"- go to the sea"_s, u"- go to the wide sea"_s, u"  - go to the wide sea"_s, u"  - go to the wide sea"_s);
