@@ -55,8 +55,10 @@ struct Shared {
         std::ranges::sort(rests, [](const Rest &one, const Rest &other) { return std::pair(one.text, one.isOther) < std::pair(other.text, other.isOther); });
         for (qsizetype i = 1; i < rests.size(); ++i) {
             const Rest &here = rests[i - 1], &there = rests[i];
+            if (here.isOther == there.isOther || std::min(here.text.size(), there.text.size()) <= longest.size || here.text[longest.size] != there.text[longest.size])
+                continue;
             const qsizetype size = std::mismatch(here.text.begin(), here.text.end(), there.text.begin(), there.text.end()).first - here.text.begin();
-            if (here.isOther != there.isOther && size > longest.size)
+            if (size > longest.size)
                 longest = {one.size() - (here.isOther ? there : here).text.size(), other.size() - (here.isOther ? here : there).text.size(), size};
         }
         return longest;
@@ -133,27 +135,48 @@ private:
     QList<size_t> m_letters;
 };
 
+/// How many letters of an old line stand in a new one; none when that is rather another line.
+class Staying {
+public:
+    Staying(const QList<Line> &old, const QList<Line> &now) : m_old(old), m_now(now)
+    {
+        constexpr qsizetype soonCompared = 1'000'000; // letters, each line with each
+        const auto size = [](const QList<Line> &lines) { return std::accumulate(lines.begin(), lines.end(), qsizetype(0), [](qsizetype sum, const Line &line) { return sum + line.text.size(); }); };
+        if (size(old) * now.size() + size(now) * old.size() > soonCompared)
+            return; // then they have to begin or end alike
+        for (const Line &line : old)
+            m_before.append(Letters(line.text));
+        for (const Line &line : now)
+            m_after.append(Letters(line.text));
+    }
+    qsizetype count(qsizetype i, qsizetype j) const
+    {
+        const QStringView old = m_old[i].text, now = m_now[j].text;
+        if (m_before.isEmpty()) {
+            const Ends alike(old, now);
+            return known(alike.start + alike.end, std::min(old.size(), now.size()));
+        }
+        const Letters &before = m_before[i], &after = m_after[j];
+        if (before.count() + after.count() == 0)
+            return isTableRule(old) && isTableRule(now);
+        return known(before.countIn(after), std::min(before.count(), after.count()));
+    }
+
+private:
+    static qsizetype known(qsizetype count, qsizetype all) { return 2 * count < all || (count == 1 && all > 1) ? 0 : count; }
+
+    const QList<Line> &m_old, &m_now;
+    QList<Letters> m_before, m_after;
+};
+
 /// Among lines that aren't there any more, or are new: those that somebody has only changed.
 void findChanged(const QList<Line> &old, const QList<Line> &now, qsizetype start, qsizetype newStart, Places &places)
 {
-    const auto letters = [](const QList<Line> &lines) {
-        QList<Letters> letters;
-        for (const Line &line : lines)
-            letters.append(Letters(line.text));
-        return letters;
-    };
-    const QList<Letters> before = letters(old), after = letters(now);
-    const auto stay = [&](qsizetype i, qsizetype j) {
-        if (before[i].count() + after[j].count() == 0)
-            return qsizetype(isTableRule(old[i].text) && isTableRule(now[j].text));
-        const qsizetype count = before[i].countIn(after[j]);
-        const qsizetype all = std::min(before[i].count(), after[j].count());
-        return 2 * count < all || (count == 1 && all > 1) ? 0 : count; // it is rather another line
-    };
+    const Staying staying(old, now);
     QList<QList<qsizetype>> most(old.size() + 1, QList<qsizetype>(now.size() + 1, 0)); // letters that can stay, from these lines on
     for (qsizetype i = old.size() - 1; i >= 0; --i) {
         for (qsizetype j = now.size() - 1; j >= 0; --j)
-            most[i][j] = std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + stay(i, j)});
+            most[i][j] = std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + staying.count(i, j)});
     }
     for (qsizetype i = 0, j = 0; i < old.size() && j < now.size();) {
         if (most[i][j] == most[i + 1][j])

@@ -4,6 +4,8 @@
 
 #include <QtTest>
 
+#include <ctime>
+
 using namespace Qt::StringLiterals;
 
 class TwoVersionsTest : public QObject {
@@ -76,6 +78,18 @@ private slots:
             text += QChar(u'一' + i * 31 % 997);
         const QString middle = QString(text).insert(4000, u"、海へ、"_s);
         QCOMPARE(TwoVersions::merged(text, u"朝、"_s + text + u"、夜"_s, middle), u"朝、"_s + middle + u"、夜"_s);
+    }
+
+    /// The program waits for it while somebody types.
+    void hundredsOfLongLinesAreSoonCompared()
+    {
+        QString text;
+        for (int i = 0; i < 400 * 400; ++i)
+            text += i % 400 == 399 ? QChar(u'\n') : QChar(u'一' + (i / 400 * 31 + i % 400 * (i % 400) * 17) % 2997);
+        const QString other = QString(text).replace(u"\n"_s, u"。\n"_s);
+        const std::clock_t start = std::clock(); // whatever else the machine does
+        QCOMPARE(TwoVersions::merged(text, text + u"朝"_s, other), other + u"朝"_s);
+        QCOMPARE_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
     }
 
     void nobodyKnowsWhatTheyWereMadeFrom_data()
