@@ -60,7 +60,7 @@ void RecentMoves::add(const QList<FileMover::Moved> &moves, const LibraryContent
     for (Move &earlier : m_moves)
         earlier.notes.removeIf(isOver);
     QList<FileMover::Moved> items = moves;
-    items.removeIf([](const FileMover::Moved &item) { return item.to.isEmpty(); });
+    items.removeIf([](const FileMover::Moved &item) { return item.to.isEmpty() || item.to == item.from; }); // undo may find it back already
     if (items.isEmpty())
         return;
     Move move(FileTime::now(), items);

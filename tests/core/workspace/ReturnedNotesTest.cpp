@@ -168,6 +168,25 @@ private slots:
         QVERIFY2(all.contains(u"555"_s) && all.contains(u"bread"_s), qPrintable(all));
     }
 
+    /// It came back while somebody wrote in it elsewhere: undoing the trash finds it where it should be.
+    void aNoteThatCameBackFromTheTrashIsStillSavedAfterUndo()
+    {
+        const QString text = u"# n\n本文を書く\n"_s;
+        begin(text);
+        move(u".trash"_s);
+        write(u"n.md"_s, text + u"まだ\n"_s);
+        QTRY_VERIFY(!QFile::exists(path(u".trash/n.md"_s)));
+        QTest::qWait(300);
+        m_workspace->undoManager().undo();
+        QTest::qWait(300);
+        open(u"n.md"_s);
+        write(u"n.md"_s, text + u"まだ書く\n"_s);
+        QTest::qWait(600);
+        m_editor->typeAtEnd(u"ここで"_s);
+        notes().saveAll();
+        QTRY_COMPARE(read(u"n.md"_s), text + u"まだ書く\nここで"_s);
+    }
+
     void anotherNoteFromTheSameTemplateStays()
     {
         const QString text = u"# n\n出席者:\n議題:\n決定:\n"_s, other = u"# n\n出席者: 田中\n議題: 予算\n決定:\n"_s;
