@@ -106,6 +106,11 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
     auto both = TwoVersions::merged(linked(from), here, there);
     if (!both || !TwoVersions::holds(*both, here))
         both = TwoVersions::holds(here, there) ? std::optional(here) : TwoVersions::united(here, there);
+    if (!both) { // each may have written a word that the other one has, too: that is seen from what both had before
+        both = TwoVersions::merged(linked(source), here, there);
+        if (both && !(TwoVersions::holds(*both, here) && TwoVersions::holds(*both, there)))
+            return {};
+    }
     if (!both)
         return {};
     const QByteArray text = *both == here ? present->bytes : present->note.encoding.encode(*both, present->bytes);

@@ -187,6 +187,21 @@ private slots:
         QTRY_COMPARE(read(u"n.md"_s), text + u"まだ書く\nここで"_s);
     }
 
+    void newLinesThatShareAWordBecomeOneNote()
+    {
+        const QString text = u"# n\none two three four five six seven eight nine ten eleven\n"_s, here = u"The milk is in the fridge.\n"_s, there = u"The laptop is here.\n"_s;
+        begin(text);
+        open(u"n.md"_s);
+        m_editor->typeAtEnd(here);
+        notes().saveAll();
+        QTRY_COMPARE((*m_workspace->library().note(path(u"n.md"_s)))->texts.content().note(), text + here);
+        move(u"資料"_s);
+        write(u"n.md"_s, text + there);
+        QTRY_VERIFY(!QFile::exists(path(u"n.md"_s)));
+        const QString all = read(u"資料/n.md"_s);
+        QVERIFY2(all.startsWith(text) && all.contains(here) && all.contains(there), qPrintable(all));
+    }
+
     void anotherNoteFromTheSameTemplateStays()
     {
         const QString text = u"# n\n出席者:\n議題:\n決定:\n"_s, other = u"# n\n出席者: 田中\n議題: 予算\n決定:\n"_s;
