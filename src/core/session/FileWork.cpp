@@ -2,6 +2,12 @@
 
 #include <utility>
 
+FileWork::~FileWork()
+{
+    blockSignals(true);
+    const auto dropped = std::exchange(m_waiting, {}); // who waits may have borrowed the file, and gives it back by going
+}
+
 void FileWork::after(std::function<void()> then)
 {
     if (isBusy())

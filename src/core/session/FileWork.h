@@ -15,7 +15,7 @@ class FileWork : public QObject {
     Q_OBJECT
 public:
     /// Waits for what has begun; nobody hears its answer.
-    ~FileWork() override = default;
+    ~FileWork() override;
 
     bool isRunning() const { return m_isRunning; }
     /// Something is done with the file, or somebody has borrowed it.
