@@ -44,8 +44,8 @@ public:
     std::optional<Text> in(const QString &note) const;
     /// Nothing when this wasn't written here.
     std::optional<Text> find(const QString &text) const;
-    /// What somebody is writing `here`, who last saw `known`, and another's version say together. Nothing when one of them would lose words
-    /// by that.
+    /// What somebody is writing `here`, who last saw `known`, and another's version say together. What was deleted there goes, but for what was
+    /// written here since. Nothing when somebody has to choose.
     std::optional<QString> joined(const QString &known, const QString &here, const QString &theirs) const;
 
 private:
