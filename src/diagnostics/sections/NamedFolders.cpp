@@ -108,23 +108,23 @@ void attachmentInAConflict()
     Folder open;
     const QString note = open.path(u"競合メモ.md"_s);
     ScratchFiles::write(open.path(u"_Attachments/old.png"_s), "\x89PNG");
-    ScratchFiles::write(note, "# 競合メモ\n元の文\n![図](_Attachments/old.png)");
+    ScratchFiles::write(note, "# 競合メモ\n![図](_Attachments/old.png)\n何時に");
     open.workspace.openNotes().open(note);
     DocumentSession *const session = open.workspace.openNotes().active();
-    open.editor->typeAtEnd(u"\nこのMacの追記"_s);
-    ScratchFiles::write(note, "# 競合メモ\n他端末の追記\n![図](_Attachments/old.png)");
+    open.editor->typeAtEnd(u"5"_s);
+    ScratchFiles::write(note, "# 競合メモ\n![図](_Attachments/old.png)\n何時に15");
     open.workspace.files().rename(open.path(u"_Attachments/old.png"_s), u"renamed"_s);
     open.finish();
     const QString mine = session->text();
     const QString disk = ScratchFiles::read(note);
     report(u"競合中に添付ファイル名を変えても手元とディスク双方の本文を残しリンクも追従する"_s,
-           session->conflict() == DocumentSession::Conflict::ChangedElsewhere && mine.contains(u"このMacの追記") && mine.contains(u"renamed.png")
-               && disk.contains(u"他端末の追記") && disk.contains(u"renamed.png"),
+           session->conflict() == DocumentSession::Conflict::ChangedElsewhere && mine.endsWith(u"何時に5") && mine.contains(u"renamed.png")
+               && disk.endsWith(u"何時に15") && disk.contains(u"renamed.png"),
            mine + u" / "_s + disk);
     session->resolveConflictUsingDisk();
     session->finishWork();
     report(u"競合中の添付名変更後も相手側の本文と新しい添付リンクを選べる"_s,
-           !session->conflict() && session->text().contains(u"他端末の追記") && session->text().contains(u"renamed.png"), session->text());
+           !session->conflict() && session->text().endsWith(u"何時に15") && session->text().contains(u"renamed.png"), session->text());
 }
 
 } // namespace
