@@ -35,13 +35,12 @@ qsizetype letters(const QStringList &texts)
     return std::accumulate(texts.cbegin(), texts.cend(), qsizetype(0), [](qsizetype sum, const QString &text) { return sum + text.size(); });
 }
 
-/// Whether another program may still be writing it, or its disk was full: then what it lacks wasn't deleted.
-bool isCutOff(const QString &text, const QString &before)
+/// Else another program may still be writing it, or its disk was full: then what it lacks wasn't deleted.
+bool hasEnd(const QString &text, const QString &before)
 {
     const QList<TextLines::Line> lines = TextLines(text).lines, old = TextLines(before).lines;
-    if (old.isEmpty() || TwoVersions::rewords(text, old.last().text.toString()))
-        return false;
-    return lines.isEmpty() || std::ranges::find(old, lines.last().text, &TextLines::Line::text) == old.end();
+    const auto count = [&old](const QList<TextLines::Line> &lines) { return std::ranges::count(lines, old.last().text, &TextLines::Line::text); };
+    return old.isEmpty() || count(lines) >= count(old);
 }
 
 QString title(const QString &text) { return FileNamer::displayTitle(text, {}); }
@@ -111,7 +110,7 @@ std::optional<QString> WrittenTexts::joined(const QString &known, const QString 
     if (written && !written->isOneWith(theirs))
         return {};
     auto both = written ? written->merged(here, theirs) : TwoVersions::merged(known, here, theirs);
-    if (!both || isCutOff(theirs, TextPlaces::left(written ? written->left : known, here)))
+    if (!both || (!TwoVersions::rewords(*both, here) && !hasEnd(theirs, TextPlaces::left(written ? written->left : known, here))))
         return {};
     // Somebody may be about to write in an empty line at the end.
     const auto emptyLines = [](const QString &text) { return std::ranges::find_if(text.crbegin(), text.crend(), [](QChar unit) { return unit != u'\n'; }) - text.crbegin(); };

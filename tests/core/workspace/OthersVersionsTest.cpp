@@ -109,7 +109,8 @@ private slots:
         QTest::newRow("they have seen what was saved here") << u"# b\n卵\n"_s << u"# b\n卵\n米を二キロ"_s << u"# b\n卵\n米\n海苔"_s << u"# b\n卵\n米を二キロ\n海苔"_s;
         QTest::newRow("a new line begins here") << u"# b\n卵\n"_s << u"# b\n卵\n米を\n"_s << u"# b\n卵\n海苔"_s << u"# b\n卵\n海苔\n米を\n"_s;
         QTest::newRow("the same line") << u"# b\n3時\n"_s << u"# b\n4時\n米"_s << u"# b\n5時\n"_s << QString();
-        QTest::newRow("a line is gone there") << u"# b\n卵\n海苔\n"_s << u"# b\n卵\n海苔\n米"_s << u"# b\n卵\n"_s << u"# b\n卵\n米\n"_s;
+        QTest::newRow("a line is gone there") << u"# b\n卵\n海苔\n"_s << u"# b\n卵\n海苔\n米"_s << u"# b\n海苔\n"_s << u"# b\n海苔\n米\n"_s;
+        QTest::newRow("still being written there") << u"# b\n卵\n海苔\n"_s << u"# b\n卵\n海苔\n米"_s << u"# b\n卵\n"_s << QString();
     }
     void whatTwoPeopleWriteInDifferentPlacesIsNoConflict()
     {

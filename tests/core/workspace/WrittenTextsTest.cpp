@@ -21,8 +21,9 @@ private slots:
         QTest::newRow("worded otherwise") << QStringList{u"長い本を訳す\n"_s} << u"長い本を訳す\n米\n"_s << u"長い本を翻訳する\n"_s << u"長い本を翻訳する\n米\n"_s;
         const QString list = u"卵を買う\n長い本を訳す\n茶を飲む\n"_s, on = list + u"米\n"_s;
         QTest::newRow("words gone there") << QStringList{list, on} << on + u"塩\n"_s << u"卵を買う\n本を訳す\n茶を飲む\n"_s << u"卵を買う\n本を訳す\n茶を飲む\n米\n塩\n"_s;
-        QTest::newRow("the end gone there") << QStringList{list} << on << u"卵を買う\n"_s << u"卵を買う\n米\n"_s;
+        QTest::newRow("a line gone there") << QStringList{list} << on << u"卵を買う\n茶を飲む\n"_s << u"卵を買う\n茶を飲む\n米\n"_s;
         QTest::newRow("cut off") << QStringList{list} << on << u"卵を買う\n長い"_s << u""_s;
+        QTest::newRow("cut off between lines") << QStringList{list} << on << u"卵を買う\n"_s << u""_s;
         QTest::newRow("nothing left") << QStringList{list} << on << u""_s << u""_s;
         QTest::newRow("not seen") << QStringList{first, more} << u"卵\n牛乳\n米\n"_s << u"卵\n海苔\n"_s << u"卵\n海苔\n牛乳\n米\n"_s;
     }
