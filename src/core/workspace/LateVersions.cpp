@@ -239,8 +239,7 @@ void LateVersions::mend(const Late &late)
 {
     const auto isHere = [this](const QString &note) { return NotePaths::isWithin(note, m_library.root()); }; // else the folder was left meanwhile
     for (const auto &[file, stamp] : late.returned.asKeyValueRange()) {
-        const DocumentSession *const open = session(file);
-        if (open)
+        if (const DocumentSession *const open = session(file))
             forgetIfNew(*open);
         const auto known = m_moves.note(file); // unless another one was moved there
         if (!known || !isHere(file))

@@ -50,14 +50,13 @@ bool isIt(const NoteWords &before, FileTime left, const NoteWords &now, FileTime
 {
     constexpr qint64 soon = 600'000'000'000; // as long, hardly anybody writes a new one of that name
     constexpr qsizetype many = 50; // nobody writes them twice
-    constexpr qsizetype few = 10; // another note may well share most of so many
     const bool isSoon = written.nanoseconds < left.nanoseconds + soon;
     if (before.areIn(now))
         return isSoon || before.size() > many;
     if (written < left)
         return now.areIn(before);
     const auto isLike = [&before](const NoteSummary &note) { return NoteWords::of(note).resemble(before); };
-    return isSoon && before.size() > few && before.resemble(now) && std::ranges::none_of(templates, isLike); // somebody was in the middle of a word
+    return isSoon && before.size() > NoteWords::few && before.resemble(now) && std::ranges::none_of(templates, isLike); // somebody was in the middle of a word
 }
 
 } // namespace
@@ -108,11 +107,9 @@ std::optional<QString> ReturnedNote::unite(const MovedLinks &links) const
         both = TwoVersions::holds(here, there) ? std::optional(here) : TwoVersions::united(here, there);
     if (!both) { // each may have written a word that the other one has, too: that is seen from what both had before
         both = TwoVersions::merged(linked(source), here, there);
-        if (both && !(TwoVersions::holds(*both, here) && TwoVersions::holds(*both, there)))
+        if (!both || !TwoVersions::holds(*both, here) || !TwoVersions::holds(*both, there))
             return {};
     }
-    if (!both)
-        return {};
     const QByteArray text = *both == here ? present->bytes : present->note.encoding.encode(*both, present->bytes);
     if (!FileWriter::write(known.place, text, dates, present->bytes))
         return {};
